@@ -1,0 +1,26 @@
+// Runs the benchmarks of this folder, or those whose file name contains the given word.
+import { readdirSync } from 'node:fs'
+import { createServer } from 'vite'
+
+const word = process.argv[2] ?? ''
+const files = readdirSync(import.meta.dirname).filter(
+  (file) => file.endsWith('.bench.ts') && file.includes(word),
+)
+if (files.length === 0) {
+  console.error(`No benchmark is called "${word}".`)
+  process.exit(1)
+}
+
+const server = await createServer({
+  server: { middlewareMode: true, watch: null, ws: false },
+  appType: 'custom',
+  logLevel: 'error',
+})
+let missed = 0
+for (const file of files) {
+  const { default: benches } = await server.ssrLoadModule(`/bench/${file}`)
+  const { report } = await server.ssrLoadModule('/bench/measure.ts')
+  for (const bench of [benches].flat()) missed += (await report(bench)) ? 0 : 1
+}
+await server.close()
+process.exit(missed === 0 ? 0 : 1)

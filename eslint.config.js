@@ -1,0 +1,77 @@
+import vue from 'eslint-plugin-vue'
+import ts from 'typescript-eslint'
+
+/**
+ * The rooms of `src`, lowest first. Code may use its own room and those below it; types may come
+ * from anywhere. See ARCHITECTURE.md.
+ */
+const rooms = ['shell', 'connection', 'msp', 'window']
+
+/** @type {import('eslint').Linter.Config[]} */
+const noUpwardImports = rooms.slice(0, -1).map((room, i) => ({
+  files: [`src/${room}/**`],
+  rules: {
+    '@typescript-eslint/no-restricted-imports': [
+      'error',
+      {
+        patterns: [
+          {
+            group: [...rooms.slice(i + 1), 'components', 'logviewer'].flatMap((above) => [
+              `@/${above}/*`,
+              `@/${above}`,
+            ]),
+            allowTypeImports: true,
+            message: 'This room lies above; see ARCHITECTURE.md.',
+          },
+        ],
+      },
+    ],
+  },
+}))
+
+export default ts.config(
+  { ignores: ['dist', '.nuxt-ui', '.generated', 'test-results', 'playwright-report'] },
+  ts.configs.recommended,
+  ts.configs.stylistic,
+  vue.configs['flat/recommended'],
+  {
+    languageOptions: {
+      parserOptions: {
+        parser: ts.parser,
+        projectService: true,
+        extraFileExtensions: ['.vue'],
+        tsconfigRootDir: import.meta.dirname,
+      },
+    },
+    rules: {
+      '@typescript-eslint/no-non-null-assertion': 'error',
+      '@typescript-eslint/no-floating-promises': 'error',
+      '@typescript-eslint/consistent-type-definitions': 'off',
+      '@typescript-eslint/no-empty-function': 'off',
+      // Names that the board and its services use are not ours to restyle.
+      'vue/attribute-hyphenation': 'off',
+      // HTML reaches the page only through `v-safe-html`.
+      'vue/no-v-html': 'error',
+      'vue/multi-word-component-names': 'off',
+      'vue/require-default-prop': 'off',
+      'vue/block-order': ['error', { order: ['script', 'template', 'style'] }],
+      'no-console': 'off',
+    },
+  },
+  // Prettier lays out; these would argue with it.
+  {
+    rules: Object.fromEntries(
+      [
+        'html-indent',
+        'html-closing-bracket-newline',
+        'html-closing-bracket-spacing',
+        'html-self-closing',
+        'max-attributes-per-line',
+        'singleline-html-element-content-newline',
+        'multiline-html-element-content-newline',
+        'first-attribute-linebreak',
+      ].map((rule) => [`vue/${rule}`, 'off']),
+    ),
+  },
+  ...noUpwardImports,
+)

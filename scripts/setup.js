@@ -1,0 +1,51 @@
+// Gets a fresh machine ready, with nothing but Node.js on it: installs the locked packages when
+// they are missing or differ from package-lock.json and, with --browser, finds Chromium.
+import { spawnSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { findChromium } from './chromium.js'
+
+const root = new URL('..', import.meta.url)
+
+/** @param {string} file @returns {Record<string, { version?: string, optional?: boolean }>} */
+const lockedPackages = (file) => {
+  const path = new URL(file, root)
+  return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).packages : {}
+}
+
+/** @param {string} command @param {string[]} args */
+const run = (command, args) =>
+  spawnSync(command, args, {
+    cwd: root,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+  }).status === 0
+
+/** @param {string} reason @returns {never} */
+const stop = (reason) => {
+  console.error(reason)
+  process.exit(1)
+}
+
+if (Number(process.versions.node.split('.')[0]) < 20) {
+  stop(`Node.js 20 or newer is needed; this is ${process.version}.`)
+}
+
+// npm keeps its own list of what it has installed.
+const installed = lockedPackages('node_modules/.package-lock.json')
+const stale = Object.entries(lockedPackages('package-lock.json')).some(
+  ([path, wanted]) =>
+    path !== '' && !wanted.optional && installed[path]?.version !== wanted.version,
+)
+if (stale && !run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])) {
+  stop('The packages could not be installed; npm says why above.')
+}
+
+if (process.argv.includes('--browser') && !findChromium()) {
+  const debianRoot = existsSync('/etc/debian_version') && process.getuid?.() === 0
+  const got =
+    debianRoot && run('apt-get', ['update', '-q']) && run('apt-get', ['install', '-qy', 'chromium'])
+  if (!got) {
+    stop('The journeys need Chromium: install it, or set CHROMIUM to the path of its program.')
+  }
+}
