@@ -1,19 +1,55 @@
+import { execSync } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 import ui from '@nuxt/ui/vite'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
+import packageFile from './package.json' with { type: 'json' }
+import { textTypes } from './scripts/texts.js'
+
+/** The short revision; a tree without its history has none. */
+function revision(): string {
+  try {
+    return execSync('git rev-parse --short HEAD', { stdio: ['ignore', 'pipe', 'ignore'] })
+      .toString()
+      .trim()
+  } catch {
+    return 'unknown'
+  }
+}
 
 export default defineConfig({
+  define: {
+    __VERSION__: JSON.stringify(packageFile.version),
+    __REVISION__: JSON.stringify(process.env.REVISION ?? revision()),
+  },
+  build: {
+    rolldownOptions: { input: ['index.html', 'log-window.html'] },
+  },
   base: process.env.DRAVOLINEX_BASE ?? '/',
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   plugins: [
+    textTypes(),
     vue(),
     ui({
+      ui: {
+        colors: { neutral: 'zinc' },
+        // Bright fills carry dark text.
+        button: {
+          compoundVariants: [
+            {
+              color: ['primary', 'success', 'warning', 'info'],
+              variant: 'solid',
+              class: 'text-black',
+            },
+            { color: 'error', variant: 'solid', class: 'text-white' },
+          ],
+        },
+      },
       colorMode: false,
       router: false,
       autoImport: false,
       components: { dirs: [], dts: '.nuxt-ui/components.d.ts' },
-      icon: { clientBundle: { scan: true } },
+      icon: { clientBundle: { scan: { globInclude: ['src/**/*.{vue,ts}'] } } },
     }),
   ],
   test: { include: ['{src,test,scripts}/**/*.test.ts'] },

@@ -1,0 +1,43 @@
+/** Why an awaited request ended without a reply. */
+export class MspError extends Error {
+  override name = 'MspError'
+
+  constructor(
+    message: string,
+    readonly code: number | null = null,
+  ) {
+    super(message)
+  }
+}
+
+export class MspTimeoutError extends MspError {
+  override name = 'MspTimeoutError'
+
+  constructor(code: number) {
+    super(`MSP request timed out: ${code}`, code)
+  }
+}
+
+export class MspCrcError extends MspError {
+  override name = 'MspCrcError'
+
+  constructor(code: number) {
+    super(`CRC error for MSP code ${code}`, code)
+  }
+}
+
+/** Not a failure: the tab that asked was left, or the link was closed. */
+export class MspCancelledError extends MspError {
+  override name = 'MspCancelledError'
+
+  constructor(
+    message: string,
+    readonly reason: 'cleanup' | 'disconnected' = 'cleanup',
+    code: number | null = null,
+  ) {
+    super(message, code)
+  }
+}
+
+export const isMspCancelledError = (error: unknown): error is MspCancelledError =>
+  error instanceof MspCancelledError

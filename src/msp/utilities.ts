@@ -1,0 +1,32 @@
+export const FEET_PER_METRE = 3.28084
+
+export const degToRad = (degrees: number) => (degrees * Math.PI) / 180
+export const radToDeg = (radians: number) => (radians * 180) / Math.PI
+
+/** The maximum wins over a minimum that exceeds it. */
+export const clamp = (value: number, minimum: number, maximum: number) =>
+  Math.min(Math.max(value, minimum), maximum)
+
+const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
+
+/** Leaves the apostrophe: never put the result between single quotes. */
+export const escapeHtml = (value: unknown): string =>
+  String(value).replace(/[&<>"]/g, (sign) => entities[sign] ?? sign)
+
+/** Whole pixels of a text in the font of the page; 0 where nothing can be drawn. */
+export function measureTextWidth(text: string): number {
+  const context = document.createElement('canvas').getContext('2d')
+  if (!context) return 0
+  context.font = getComputedStyle(document.body).font
+  return Math.ceil(context.measureText(text).width)
+}
+
+/** The room inside an element, without its padding. */
+export function getElementContentSize(element: HTMLElement) {
+  const style = getComputedStyle(element)
+  const pixels = (length: string) => parseFloat(length) || 0
+  return {
+    width: element.clientWidth - pixels(style.paddingLeft) - pixels(style.paddingRight),
+    height: element.clientHeight - pixels(style.paddingTop) - pixels(style.paddingBottom),
+  }
+}

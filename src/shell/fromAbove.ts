@@ -1,0 +1,10 @@
+/**
+ * What the shell asks of the rooms above it, which it does not know. Each of them puts its own
+ * function here when it loads; until then there is no board to ask anything of.
+ */
+export const fromAbove = {
+  /** Ends all requests that wait for the board. */
+  cancelRequests: () => {},
+  /** Opens the link, or closes the open one. */
+  connectDisconnect: () => {},
+}

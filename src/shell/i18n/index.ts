@@ -1,0 +1,135 @@
+import { shallowRef, triggerRef } from 'vue'
+import { appUrl } from '../platform'
+import { sanitize } from '../safeHtml'
+import { getConfig, setConfig } from '../settings'
+import { writeAppLog } from '../log/store'
+import { fallbackLanguages, findLanguage, languageCodes, languages } from './languages'
+import type { LanguageCode } from './languages'
+import type { TextKey, TextKeyWith, ValuesOf } from './texts'
+import { escapeValue, Translator } from './translator'
+import type { Values } from './translator'
+
+export type { LanguageCode, TextKey, TextKeyWith }
+export type LanguageChoice = LanguageCode | 'DEFAULT'
+
+async function fetchMessages(language: string): Promise<string> {
+  const answer = await fetch(appUrl(`locales/${language}/messages.json`))
+  if (!answer.ok) throw new Error(`No message file for ${language}: ${answer.status}`)
+  return answer.text()
+}
+
+// Whatever reads a text through this reference is drawn again when the language changes.
+const translator = shallowRef(new Translator(fallbackLanguages, fetchMessages))
+const selectedLanguage = shallowRef<LanguageChoice | ''>('')
+
+const readPlain = (value: string) => value
+
+/** A text for a place that shows text: a title, a label, an attribute. Values go in as they are. */
+export function t<K extends TextKey>(key: K, ...values: ValuesOf<K>): string {
+  return translator.value.fill(key, values[0] as Values | undefined, readPlain)
+}
+
+function getSystemLocale(): LanguageCode {
+  return findLanguage(navigator.language) ?? 'en'
+}
+
+const resolve = (choice: LanguageChoice) => (choice === 'DEFAULT' ? getSystemLocale() : choice)
+
+const attributes = {
+  i18n: (element: Element, text: string) => (element.innerHTML = sanitize(text)),
+  i18n_title: (element: Element, text: string) => element.setAttribute('title', text),
+  i18n_value: (element: Element, text: string) => element.setAttribute('value', text),
+  i18n_placeholder: (element: Element, text: string) => element.setAttribute('placeholder', text),
+}
+
+export const i18n = {
+  /** What the pilot chose; "DEFAULT" follows the system. Empty until `init` has run. */
+  get selectedLanguage() {
+    return selectedLanguage.value
+  },
+
+  /** Chooses the language and loads its texts; completes also when that failed. */
+  async init(): Promise<void> {
+    console.log('Detected locale', navigator.language)
+    const choice = findLanguage(getConfig('userLanguageSelect').userLanguageSelect) ?? 'DEFAULT'
+    selectedLanguage.value = choice
+    i18n.follow(translator.value)
+    await useLanguage(resolve(choice))
+    i18n.addResources({ detectedLanguage: t(`language_${getSystemLocale()}`) })
+  },
+
+  /** Takes over translations, which may be those of the window that opened this one. */
+  follow(translations: Translator): () => void {
+    const refresh = () => {
+      triggerRef(translator)
+      i18n.localizePage(true)
+      i18n.updatePageDirection()
+    }
+    translator.value = translations
+    if (translations.language) refresh()
+    return translations.onChange(refresh)
+  },
+
+  /** What a window opened by this one needs for `follow`. */
+  get translations(): Translator {
+    return translator.value
+  },
+
+  async changeLanguage(choice: LanguageChoice): Promise<void> {
+    setConfig({ userLanguageSelect: choice })
+    await useLanguage(resolve(choice))
+    selectedLanguage.value = choice
+    writeAppLog(i18n.getMessage('language_changed'))
+  },
+
+  /** A text for a place that shows HTML: its own markup stays, values are escaped. */
+  getMessage<K extends TextKey>(key: K, ...values: ValuesOf<K>): string {
+    return translator.value.fill(key, values[0] as Values | undefined, escapeValue)
+  },
+
+  /** Whether a key made at run time has a text; `getMessage` then takes it. */
+  existsMessage: (key: string): key is TextKey => translator.value.find(key) !== undefined,
+
+  getLanguagesAvailables: (): LanguageCode[] => [...languageCodes],
+  getCurrentLocale: () => translator.value.language,
+  getSystemLocale,
+  getUiLocale: (code: string = translator.value.language) => languages[findLanguage(code) ?? 'en'],
+  isRtl: (code?: string) => i18n.getUiLocale(code).dir === 'rtl',
+
+  updatePageDirection(page: Document = document): void {
+    page.documentElement.dir = i18n.isRtl() ? 'rtl' : 'ltr'
+    page.documentElement.lang = i18n.getCurrentLocale()
+  },
+
+  /** Fills the texts that the page's own markup names; gives how many. */
+  localizePage(force = false): number {
+    let filled = 0
+    for (const [attribute, fill] of Object.entries(attributes)) {
+      const done = `${attribute}-replaced`
+      for (const element of document.querySelectorAll(`[${attribute}]`)) {
+        if (!force && element.classList.contains(done)) continue
+        fill(
+          element,
+          translator.value.fill(element.getAttribute(attribute) ?? '', undefined, escapeValue),
+        )
+        if (!force) element.classList.add(done)
+        filled++
+      }
+    }
+    return filled
+  },
+
+  /** Adds texts to the English ones. */
+  addResources(texts: Record<string, string>): void {
+    translator.value.add('en', texts)
+    triggerRef(translator)
+  },
+}
+
+async function useLanguage(language: LanguageCode): Promise<void> {
+  try {
+    await translator.value.use(language)
+  } catch (error) {
+    console.error('Error loading i18n: ', error)
+  }
+}

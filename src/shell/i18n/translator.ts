@@ -1,0 +1,92 @@
+type Texts = Record<string, string>
+
+/** What fills the placeholders of a text: by name, or in the order of $1, $2 ... */
+export type Values = Record<string, unknown> | readonly unknown[] | string | number | boolean
+
+/** The texts of a message file by key, with every placeholder in the form {{name}}. */
+export function parseInputFile(file: string): Texts {
+  const messages = JSON.parse(
+    file.replace(/\$([1-9])/g, '{{$1}}').replace(/(\$t\([^).]+)\.message\)/g, '$1)'),
+  ) as Record<string, { message: string }>
+  return Object.fromEntries(Object.entries(messages).map(([key, { message }]) => [key, message]))
+}
+
+const entities: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
+}
+export const escapeValue = (text: string) =>
+  text.replace(/[&<>"']/g, (sign) => entities[sign] ?? '')
+
+/**
+ * Looks texts up in the language in use, then in its fallbacks. A plain object, so that a window
+ * opened by the application can share the one of its opener.
+ */
+export class Translator {
+  language = ''
+  private wanted = ''
+  private readonly texts = new Map<string, Texts>()
+  private readonly listeners = new Set<() => void>()
+
+  constructor(
+    private readonly fallbacks: (language: string) => readonly string[],
+    private readonly fetchFile: (language: string) => Promise<string>,
+  ) {}
+
+  /**
+   * Takes a language into use once its file and those of its fallbacks are here. A file that fails
+   * leaves its texts to the fallbacks, and its error to the caller.
+   */
+  async use(language: string): Promise<void> {
+    this.wanted = language
+    const missing = this.searched(language).filter((one) => !this.texts.has(one))
+    const loads = await Promise.allSettled(missing.map((one) => this.load(one)))
+    if (this.wanted !== language) return // chosen again meanwhile
+    this.language = language
+    for (const listener of this.listeners) listener()
+    const failed = loads.find((load) => load.status === 'rejected')
+    if (failed) throw failed.reason
+  }
+
+  add(language: string, texts: Texts): void {
+    this.texts.set(language, { ...this.texts.get(language), ...texts })
+  }
+
+  onChange(listener: () => void): () => void {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+
+  /** The text of a key, or undefined when no language in use has one. */
+  find(key: string): string | undefined {
+    return this.searched(this.language)
+      .map((language) => this.texts.get(language))
+      .find((texts) => texts && Object.hasOwn(texts, key))?.[key]
+  }
+
+  /** The text of a key with its placeholders filled, or the key itself. `write` prepares each value. */
+  fill(key: string, values: Values | undefined, write: (value: string) => string): string {
+    const named =
+      typeof values === 'object' && !Array.isArray(values)
+        ? (values as Record<string, unknown>)
+        : Object.fromEntries([values].flat().map((value, i) => [i + 1, value]))
+    return (this.find(key) ?? key).replace(
+      /\$t\(([^)]+)\)|{{\s*(\w+)\s*}}/g,
+      (found: string, otherKey?: string, name = '') => {
+        if (otherKey) return this.fill(otherKey, values, write)
+        return named[name] === undefined ? found : write(String(named[name]))
+      },
+    )
+  }
+
+  private searched(language: string): readonly string[] {
+    return [language, ...this.fallbacks(language)]
+  }
+
+  private async load(language: string): Promise<void> {
+    this.add(language, parseInputFile(await this.fetchFile(language)))
+  }
+}

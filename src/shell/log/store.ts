@@ -1,0 +1,47 @@
+import { defineStore, getActivePinia } from 'pinia'
+import { shallowRef, triggerRef } from 'vue'
+import { sanitize } from '../safeHtml'
+
+export interface LogEntry {
+  id: number
+  timestamp: string
+  message: string
+}
+
+const capacity = 1000
+
+const twoDigits = (value: number) => String(value).padStart(2, '0')
+
+function timestamp(now = new Date()): string {
+  const date = [now.getFullYear(), now.getMonth() + 1, now.getDate()].map(twoDigits).join('-')
+  const time = [now.getHours(), now.getMinutes(), now.getSeconds()].map(twoDigits).join(':')
+  return `${date} @${time}`
+}
+
+/** The running list of messages to the pilot. Each window that shows one has its own. */
+export const useLogStore = defineStore('log', () => {
+  // The entries themselves never change, so only the list is watched: a burst of ten thousand lines
+  // must not touch each of a thousand entries every time.
+  const entries = shallowRef<LogEntry[]>([])
+
+  function append(entry: LogEntry) {
+    entries.value.push({ ...entry, message: sanitize(entry.message) })
+    if (entries.value.length > capacity) entries.value.splice(0, entries.value.length - capacity)
+    triggerRef(entries)
+  }
+
+  function add(message: string) {
+    append({ id: (entries.value.at(-1)?.id ?? 0) + 1, timestamp: timestamp(), message })
+  }
+
+  function clear() {
+    entries.value = []
+  }
+
+  return { entries, add, append, clear }
+})
+
+/** Tells the pilot something, in the status log. The message may hold HTML. */
+export function writeAppLog(message: string): void {
+  if (getActivePinia()) useLogStore().add(message)
+}

@@ -1,0 +1,27 @@
+import DOMPurify from 'dompurify'
+import type { Directive } from 'vue'
+
+// A link that replaced the page would cut the link to the board.
+DOMPurify.addHook('afterSanitizeAttributes', (element) => {
+  if (element.tagName !== 'A') return
+  if (element.getAttribute('href')) {
+    element.setAttribute('target', '_blank')
+    element.setAttribute('rel', 'noopener noreferrer')
+  } else {
+    element.removeAttribute('href')
+  }
+})
+
+const markup = /[<&]/
+
+/** The harmless part of an HTML text: formatting stays, everything active goes. */
+export const sanitize = (html: string): string =>
+  markup.test(html) ? DOMPurify.sanitize(html) : html
+
+/** The one way by which HTML reaches the page: `<p v-safe-html="message" />`. */
+export const vSafeHtml: Directive<HTMLElement, string | undefined> = (
+  element,
+  { value, oldValue },
+) => {
+  if (value !== oldValue) element.innerHTML = sanitize(value ?? '')
+}

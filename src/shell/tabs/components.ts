@@ -1,0 +1,38 @@
+import type { Component } from 'vue'
+
+type Load = () => Promise<{ default: Component }>
+
+const notBuilt: Load = () => import('@/components/tabs/NotBuiltTab.vue')
+
+/** The component of each tab, loaded when the tab is first opened. */
+export const tabComponents: Readonly<Record<string, Load>> = {
+  adjustments: notBuilt,
+  autotune: notBuilt,
+  auxiliary: notBuilt,
+  backups: notBuilt,
+  blackbox_viewer: notBuilt,
+  cli: notBuilt,
+  configuration: notBuilt,
+  failsafe: notBuilt,
+  firmware_flasher: notBuilt,
+  flight_plan: notBuilt,
+  gps: notBuilt,
+  help: () => import('@/components/tabs/HelpTab.vue'),
+  landing: () => import('@/components/tabs/landing/LandingTab.vue'),
+  led_strip: notBuilt,
+  logging: notBuilt,
+  motors: notBuilt,
+  onboard_logging: notBuilt,
+  osd: notBuilt,
+  pid_tuning: notBuilt,
+  ports: notBuilt,
+  power: notBuilt,
+  preflight: notBuilt,
+  presets: notBuilt,
+  receiver: notBuilt,
+  sensors: notBuilt,
+  servos: notBuilt,
+  setup: notBuilt,
+  user_profile: notBuilt,
+  vtx: notBuilt,
+}

@@ -1,0 +1,124 @@
+// @vitest-environment jsdom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { useConnectionStore } from '../connection'
+import { fromAbove } from '../fromAbove'
+import { i18n } from '../i18n'
+import { useLogStore } from '../log/store'
+import { getConfig, setConfig } from '../settings'
+import { addInterval, removeInterval } from '../timers'
+import { tabComponents } from './components'
+import { useNavigationStore } from './navigation'
+import { allConnectedTabs } from './registry'
+import { restoreLastTab, switchTab } from './switchTab'
+import { registerTabAdapter, tabAdapters, tabViewState, unmountTabView } from './view'
+
+vi.mock('./components', () => {
+  const load = () => Promise.resolve({ default: {} })
+  return {
+    tabComponents: { landing: load, help: load, setup: load, ports: load, firmware_flasher: load },
+  }
+})
+
+const logged = () => useLogStore().entries.map(({ message }) => message)
+
+beforeEach(async () => {
+  setActivePinia(createPinia())
+  unmountTabView()
+  localStorage.clear()
+  switchTab('landing')
+  await vi.waitFor(() => expect(tabViewState.activeTabName).toBe('landing'))
+  registerTabAdapter({})
+})
+
+it('refuses what the link does not allow, and says why', () => {
+  const connection = useConnectionStore()
+  expect(switchTab('landing')).toBe(false)
+  expect(logged()).toEqual([])
+
+  expect(switchTab('setup', { mode: 'connected' })).toBe(false)
+  connection.flashingInProgress = true
+  expect(switchTab('help')).toBe(false)
+  connection.flashingInProgress = false
+  expect(switchTab('ports', { label: '<Ports>' })).toBe(false)
+  expect(logged()).toEqual([
+    i18n.getMessage('tabSwitchConnectionRequired'),
+    i18n.getMessage('tabSwitchWaitForOperation'),
+    i18n.getMessage('tabSwitchUpgradeRequired', '<Ports>'),
+  ])
+})
+
+it('ends requests and polling, runs the old cleanup, and takes one switch at a time', async () => {
+  const order: string[] = []
+  fromAbove.cancelRequests = () => order.push('requests')
+  addInterval('poll', () => {}, 1000)
+  tabAdapters.landing = {
+    cleanup: (done) => {
+      order.push('cleanup')
+      done()
+      done()
+    },
+  }
+  expect(switchTab('help')).toBe(true)
+  expect(switchTab('firmware_flasher')).toBe(false)
+  await vi.waitFor(() => expect(tabViewState.activeTabName).toBe('help'))
+  expect(order).toEqual(['requests', 'cleanup'])
+  expect(removeInterval('poll')).toBe(false)
+  expect(useNavigationStore().tabSwitchInProgress).toBe(true)
+  registerTabAdapter({})
+  expect(useNavigationStore().tabSwitchInProgress).toBe(false)
+})
+
+it('survives a cleanup that throws and a tab that does not load', async () => {
+  const complained = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const load = vi.spyOn(tabComponents, 'help').mockRejectedValueOnce(new Error('offline'))
+  switchTab('help')
+  await vi.waitFor(() => expect(useNavigationStore().tabSwitchInProgress).toBe(false))
+  expect(tabViewState.activeTabName).toBe('landing')
+  load.mockRestore()
+
+  tabAdapters.landing = {
+    cleanup: () => {
+      throw new Error('no')
+    },
+  }
+  switchTab('help')
+  await vi.waitFor(() => expect(tabViewState.activeTabName).toBe('help'))
+  expect(complained).toHaveBeenCalledTimes(2)
+})
+
+it('lets the connection layer overtake a tab that is still loading', async () => {
+  let arrive = (_: { default: object }) => {}
+  vi.spyOn(tabComponents, 'help').mockReturnValueOnce(new Promise((done) => (arrive = done)))
+  switchTab('help')
+  unmountTabView()
+  expect(switchTab('landing')).toBe(true)
+  await vi.waitFor(() => expect(tabViewState.activeTabName).toBe('landing'))
+  registerTabAdapter({})
+  arrive({ default: {} })
+  await new Promise((done) => setTimeout(done))
+  expect(tabViewState.activeTabName).toBe('landing')
+})
+
+it('closes the link before it opens the flasher', () => {
+  const toggled = vi.fn()
+  fromAbove.connectDisconnect = toggled
+  useNavigationStore().allowedTabs = [...allConnectedTabs]
+  useConnectionStore().connectedTo = 'serial_1'
+  expect(switchTab('firmware_flasher')).toBe(false)
+  expect(useNavigationStore().pendingTab).toBe('firmware_flasher')
+  expect(toggled).toHaveBeenCalledTimes(1)
+})
+
+it.each([
+  { stored: { rememberLastTab: true, lastTab: 'tab_ports' }, opens: 'ports' },
+  { stored: { rememberLastTab: true, lastTab: 'tab_gone' }, opens: 'setup' },
+  { stored: { lastTab: 'tab_ports' }, opens: 'setup' },
+])('opens $opens with a board after $stored', async ({ stored, opens }) => {
+  setConfig(stored)
+  useNavigationStore().allowedTabs = [...allConnectedTabs]
+  useConnectionStore().connectionValid = true
+  restoreLastTab()
+  await vi.waitFor(() => expect(tabViewState.activeTabName).toBe(opens))
+  expect(getConfig('lastTab')).toEqual({ lastTab: `tab_${opens}` })
+})

@@ -1,0 +1,129 @@
+import type { Component } from 'vue'
+import { useConnectionStore } from '../connection'
+import { fromAbove } from '../fromAbove'
+import { i18n, t } from '../i18n'
+import { writeAppLog } from '../log/store'
+import { getConfig, setConfig } from '../settings'
+import { removeAllIntervals } from '../timers'
+import { tabComponents } from './components'
+import { useNavigationStore } from './navigation'
+import { openedTab, tabDefinitions } from './registry'
+import type { TabMode } from './registry'
+import { switchTabView, tabAdapters, tabViewState } from './view'
+
+/** The translated title of a tab. */
+export function getTabLabel(key: string): string {
+  const definition = tabDefinitions.find((entry) => openedTab(entry) === key)
+  return definition ? t(definition.i18n) : key
+}
+
+/** Whether the state of the link lets a tab open; the pilot is told why not. */
+export function canSwitchTab(needsConnection: boolean): boolean {
+  const connection = useConnectionStore()
+  if (needsConnection && !connection.connectionValid) {
+    writeAppLog(i18n.getMessage('tabSwitchConnectionRequired'))
+    return false
+  }
+  if (connection.connectLock || connection.flashingInProgress) {
+    writeAppLog(i18n.getMessage('tabSwitchWaitForOperation'))
+    return false
+  }
+  return true
+}
+
+/** The one road by which a tab opens. Gives whether the switch was started. */
+export function switchTab(
+  key: string,
+  { mode = 'disconnected', label = getTabLabel(key) }: { mode?: TabMode; label?: string } = {},
+): boolean {
+  const navigation = useNavigationStore()
+  const shown = navigation.activeTab === key && tabViewState.activeTabName === key
+  if (shown || navigation.tabSwitchInProgress) return false
+  if (!canSwitchTab(mode === 'connected' || mode === 'cli')) return false
+  if (mode !== 'loggedin' && !navigation.allowedTabs.includes(key)) {
+    redirectToFirmwareFlasher(key, label)
+    return false
+  }
+  if (mode === 'connected' && key !== 'cli') setConfig({ lastTab: `tab_${key}` })
+  resetMobileZoom()
+  navigation.tabSwitchInProgress = true
+  void openTab(key)
+  return true
+}
+
+/** Loads the tab before the old one is cleaned up, which thus stays usable when that fails. */
+async function openTab(key: string): Promise<void> {
+  const view = tabViewState.activeTabKey
+  const component = await loadTab(key)
+  // The connection layer may have put another tab, or none, in its place meanwhile.
+  const overtaken = () => view !== tabViewState.activeTabKey
+  if (overtaken()) return
+  if (component) tabSwitchCleanup(() => overtaken() || switchTabView(key, component))
+  else useNavigationStore().tabSwitchInProgress = false
+}
+
+async function loadTab(key: string): Promise<Component | undefined> {
+  const load = tabComponents[key]
+  if (!load) console.error(`Tab not found: ${key}`)
+  try {
+    return (await load?.())?.default
+  } catch (error) {
+    console.error(`The tab ${key} cannot be loaded:`, error)
+    return undefined
+  }
+}
+
+/** What must end before another tab shows: requests, polling, and the tab's own work. */
+export function tabSwitchCleanup(done: () => unknown): void {
+  fromAbove.cancelRequests()
+  removeAllIntervals()
+  let finished = false
+  const finish = () => {
+    if (!finished) done()
+    finished = true
+  }
+  try {
+    const cleanup = tabAdapters[useNavigationStore().activeTab]?.cleanup
+    if (cleanup) cleanup(finish)
+    else finish()
+  } catch (error) {
+    console.error('The cleanup of the tab failed:', error)
+    finish()
+  }
+}
+
+/** The flasher needs the board for itself: the link closes first. Other tabs are not for this board. */
+export function redirectToFirmwareFlasher(key: string, label: string): void {
+  const connection = useConnectionStore()
+  if (key !== 'firmware_flasher') {
+    writeAppLog(i18n.getMessage('tabSwitchUpgradeRequired', label))
+  } else if (connection.connectedTo || connection.connectingTo) {
+    useNavigationStore().pendingTab = key
+    fromAbove.connectDisconnect()
+  } else {
+    switchTab(key, { label })
+  }
+}
+
+/** Opens the tab that the pilot last used with a board, if he wants that and this board has it. */
+export function restoreLastTab(): void {
+  const { rememberLastTab, lastTab } = getConfig(['rememberLastTab', 'lastTab'])
+  const remembered = typeof lastTab === 'string' ? lastTab.slice('tab_'.length) : ''
+  const wanted = rememberLastTab && useNavigationStore().allowedTabs.includes(remembered)
+  const opened = switchTab(wanted ? remembered : 'setup', { mode: 'connected' })
+  if (!opened) switchTab('setup', { mode: 'connected' })
+}
+
+/** Phones zoom into a focused field and stay there. */
+export function resetMobileZoom(): void {
+  if (!document.body.classList.contains('mobile-app-shell')) return
+  const focused = document.activeElement
+  if (focused instanceof HTMLElement && focused.matches('input, textarea, [contenteditable]')) {
+    focused.blur()
+  }
+  const viewport = document.querySelector<HTMLMetaElement>('meta[name="viewport"]')
+  if (!viewport) return
+  const { content } = viewport
+  viewport.content = `${content},maximum-scale=1`
+  requestAnimationFrame(() => (viewport.content = content))
+}

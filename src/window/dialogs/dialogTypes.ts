@@ -1,0 +1,25 @@
+import CopyProfileDialog from './CopyProfileDialog.vue'
+import InformationDialog from './InformationDialog.vue'
+import InteractiveDialog from './InteractiveDialog.vue'
+import ProfileSelectionDialog from './ProfileSelectionDialog.vue'
+import RatesTypeDialog from './RatesTypeDialog.vue'
+import RebootDialog from './RebootDialog.vue'
+import ReportProblemsDialog from './ReportProblemsDialog.vue'
+import WaitDialog from './WaitDialog.vue'
+import YesNoDialog from './YesNoDialog.vue'
+
+/**
+ * The dialogs that the dialog store opens, by name. One that belongs to a single tab is loaded when
+ * it is first opened, by `defineAsyncComponent`.
+ */
+export const dialogTypes = {
+  CopyProfileDialog,
+  InformationDialog,
+  InteractiveDialog,
+  ProfileSelectionDialog,
+  RatesTypeDialog,
+  RebootDialog,
+  ReportProblemsDialog,
+  WaitDialog,
+  YesNoDialog,
+}
