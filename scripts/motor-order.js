@@ -7,14 +7,14 @@ const folder = new URL('../public/resources/motor_order/', import.meta.url)
 
 const clockwise = 1
 const anticlockwise = -1
-// Yaw comes from a servo or from tilted motors; the pilot may turn them as he likes.
-const either = 0
+// These crafts yaw by servos or tilted motors, so their mixer does not tell how the motors turn.
+const unmarked = 0
 
 /**
  * Seen from above, nose up, on a square from -50 to 50. Motors stand in the order of the board.
- * @typedef {[x: number, y: number, turn: number, place?: 'below']} Motor
  * `hub` is the height of the body, `tail` that of the point where the rear arms part; `outline`
  * takes the place of body and arms.
+ * @typedef {[x: number, y: number, turn: number, place?: 'below']} Motor
  * @typedef {{ propeller: number, motors: Motor[], hub?: number, tail?: number, outline?: string }} Craft
  */
 
@@ -32,9 +32,9 @@ const crafts = {
   tri: {
     propeller: 16,
     motors: [
-      [0, 30, either],
-      [30, -28, either],
-      [-30, -28, either],
+      [0, 30, unmarked],
+      [30, -28, unmarked],
+      [-30, -28, unmarked],
     ],
   },
   quad_p: {
@@ -68,20 +68,20 @@ const crafts = {
     propeller: 16,
     tail: 34,
     motors: [
-      [20, 24, either],
-      [30, -30, either],
-      [-20, 24, either],
-      [-30, -30, either],
+      [20, 24, unmarked],
+      [30, -30, unmarked],
+      [-20, 24, unmarked],
+      [-30, -30, unmarked],
     ],
   },
   atail_quad: {
     propeller: 16,
     tail: 14,
     motors: [
-      [-20, 28, either],
-      [30, -30, either],
-      [20, 28, either],
-      [-30, -30, either],
+      [-20, 28, unmarked],
+      [30, -30, unmarked],
+      [20, 28, unmarked],
+      [-30, -30, unmarked],
     ],
   },
   y4: {
@@ -146,26 +146,27 @@ const crafts = {
   bicopter: {
     propeller: 17,
     motors: [
-      [-31, 0, either],
-      [31, 0, either],
+      [-31, 0, unmarked],
+      [31, 0, unmarked],
     ],
   },
   airplane: {
     propeller: 11,
     outline: 'M0 -26V34M-42 -8H42M-16 34H16',
-    motors: [[0, -34, either]],
+    motors: [[0, -34, unmarked]],
   },
   flying_wing: {
     propeller: 11,
     outline: 'M0 -24L44 16H-44Z',
-    motors: [[0, 30, either]],
+    motors: [[0, 30, unmarked]],
   },
   custom: { propeller: 0, outline: 'M-12 -14A12 12 0 1 1 0 -2V8M0 23V23.1', motors: [] },
 }
 
 const frame = '#7d8892'
 // Readable on light and dark surfaces, and apart for those who do not tell red from green.
-const colours = { [clockwise]: '#2f74c9', [anticlockwise]: '#b85410', [either]: '#66717b' }
+/** @type {Record<number, string>} */
+const colours = { [clockwise]: '#2f74c9', [anticlockwise]: '#b85410', [unmarked]: '#66717b' }
 
 /** @param {number} value */
 const short = (value) => String(Math.round(value * 100) / 100)
@@ -188,7 +189,7 @@ function drawMotor([x, y, turn, place], index, radius, reversed) {
   return [
     `<g transform="translate(${short(x)} ${short(y)})">`,
     `<circle r="${short(radius - 0.75)}" fill="${disc}" stroke="${colour}" stroke-width="1.5"/>`,
-    turn === either
+    turn === unmarked
       ? ''
       : `<g fill="none" stroke="${ink}" stroke-width="${short(radius / 9)}" stroke-linecap="round"` +
         `${mirrored ? ' transform="scale(-1 1)"' : ''}>${arrow(radius * 0.72)}</g>`,

@@ -14,9 +14,17 @@ DOMPurify.addHook('afterSanitizeAttributes', (element) => {
 
 const markup = /[<&]/
 
+// What has been cleaned once is clean: the log, say, stores and then shows the same text.
+const clean = new Set<string>()
+
 /** The harmless part of an HTML text: formatting stays, everything active goes. */
-export const sanitize = (html: string): string =>
-  markup.test(html) ? DOMPurify.sanitize(html) : html
+export function sanitize(html: string): string {
+  if (!markup.test(html) || clean.has(html)) return html
+  const harmless = DOMPurify.sanitize(html)
+  if (clean.size > 2000) clean.clear()
+  clean.add(harmless)
+  return harmless
+}
 
 /** The one way by which HTML reaches the page: `<p v-safe-html="message" />`. */
 export const vSafeHtml: Directive<HTMLElement, string | undefined> = (

@@ -48,3 +48,27 @@ test('the log opens in a window of its own, and both clear together', async ({ p
   await page.goto('about:blank')
   await expect.poll(() => detached.isClosed()).toBe(true)
 })
+
+test('menus and the log panel stay in place at another scale', async ({ page }) => {
+  await startApp(page, { uiScale: 1.25 })
+  const menuButton = page.locator('button[aria-label="Settings"]')
+  await menuButton.click()
+  const [button, menu] = await Promise.all([
+    menuButton.boundingBox(),
+    page.getByRole('menu').boundingBox(),
+  ])
+  // Opened upward, from the side at which its button stands.
+  expect(menu && button && button.y - (menu.y + menu.height)).toBeLessThan(16)
+  expect(menu && button && Math.abs(menu.x - button.x)).toBeLessThan(16)
+
+  await page.getByRole('menuitem', { name: 'Log' }).click()
+  const panel = page.getByRole('region', { name: 'Log' })
+  const before = await panel.boundingBox()
+  if (!before) throw new Error('The panel is not there.')
+  await page.mouse.move(before.x + 100, before.y + 20)
+  await page.mouse.down()
+  await page.mouse.move(before.x, before.y - 80, { steps: 3 })
+  await page.mouse.up()
+  const after = await panel.boundingBox()
+  expect(after).toMatchObject({ x: before.x - 100, y: before.y - 100 })
+})

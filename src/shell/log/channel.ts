@@ -34,12 +34,18 @@ function open(name: string, onMessage: (message: Message) => void) {
 /** The main window's side: it answers with its list, and tells every change. */
 export function startLogChannel(name = `dravolinex-log-${randomUuid()}`): () => void {
   const log = useLogStore()
+  // Nobody listens before the first question, and a long command batch logs thousands of lines.
+  let asked = false
   const channel = open(name, ({ type }) => {
-    if (type === 'sync') channel.post({ type: 'snapshot', entries: log.entries })
+    if (type === 'sync') {
+      asked = true
+      channel.post({ type: 'snapshot', entries: log.entries })
+    }
     if (type === 'clear') log.clear()
   })
   const stopWatching = log.$onAction(({ name: action, after }) =>
     after(() => {
+      if (!asked) return
       const entry = log.entries.at(-1)
       if (action === 'clear') channel.post({ type: 'clear' })
       else if (entry) channel.post({ type: 'add', entry })

@@ -13,21 +13,20 @@ it.each([
   expect(estimateCellCount(voltage, maximum)).toBe(cells)
 })
 
-const pack = { cellCount: 0, vbatmaxcellvoltage: 4.2, vbatwarningcellvoltage: 3.5, batteryState: '' }
+const pack = { voltage: 15.4, vbatmaxcellvoltage: 4.2, vbatwarningcellvoltage: 3.5 }
 
 it.each([
   [{ voltage: 16.8 }, '16.80V (4S)', 'state-ok', 100],
-  [{ voltage: 15.4 }, '15.40V (4S)', 'state-ok', 50],
+  [{}, '15.40V (4S)', 'state-ok', 50],
   [{ voltage: 13.2 }, '13.20V (4S)', 'state-empty state-warning', 100],
-  [{ voltage: 15.4, cellCount: 5 }, '15.40V (5S)', 'state-empty state-warning', 100],
+  [{ cellCount: 5 }, '15.40V (5S)', 'state-empty state-warning', 100],
   [{ voltage: 0 }, '0.00V (USB)', 'state-warning', 100],
-  [{ voltage: 15.4, batteryState: 0 }, '15.40V (4S)', 'state-ok', 50],
-  [{ voltage: 15.4, batteryState: '1' }, '15.40V (4S)', 'state-warning', 50],
-  [{ voltage: 15.4, batteryState: 3 }, '15.40V (4S)', 'state-not-present', 100],
-  [{ voltage: 15.4, batteryState: 4 }, '15.40V (4S)', 'state-init', 100],
-  [{ voltage: 15.4, batteryState: 9 }, '15.40V (4S)', '', 50],
-  // The limits of a board that has not sent them yet.
-  [{ voltage: 15.4, vbatmaxcellvoltage: 0, vbatwarningcellvoltage: 0 }, '15.40V (1S)', 'state-ok', 100],
+  [{ cellCount: 0, batteryState: 0 }, '15.40V (4S)', 'state-ok', 50],
+  [{ batteryState: 1 }, '15.40V (4S)', 'state-warning', 50],
+  [{ batteryState: 3 }, '15.40V (4S)', 'state-not-present', 100],
+  [{ batteryState: 4 }, '15.40V (4S)', 'state-init', 100],
+  // Before the board has sent its limits.
+  [{ vbatmaxcellvoltage: 0, vbatwarningcellvoltage: 0 }, '15.40V (1S)', 'state-ok', 100],
 ])('a battery of %o reads %s', (reported, legend, classes, fill) => {
   const battery = { ...pack, ...reported }
   const look = batteryLook(battery)

@@ -14,14 +14,21 @@ export function estimateCellCount(voltage: number, vbatmaxcellvoltage: number): 
 
 export interface Battery {
   voltage: number
-  /** 0 when the board has not counted them. */
-  cellCount: number
+  /** As the board counts them; nothing or 0 while it has not. */
+  cellCount?: number
   /** Per cell. */
   vbatmaxcellvoltage: number
 }
 
+export interface WatchedBattery extends Battery {
+  /** Per cell. */
+  vbatwarningcellvoltage: number
+  /** As the board reports it; while it has not, the voltage tells. */
+  batteryState?: number
+}
+
 const countCells = ({ voltage, cellCount, vbatmaxcellvoltage }: Battery) =>
-  cellCount > 0 ? cellCount : estimateCellCount(voltage, vbatmaxcellvoltage)
+  cellCount || estimateCellCount(voltage, vbatmaxcellvoltage)
 
 export function batteryLegend(battery: Battery): string {
   const source = battery.voltage <= usbVoltage ? 'USB' : `${countCells(battery)}S`
@@ -31,30 +38,20 @@ export function batteryLegend(battery: Battery): string {
 /** By the number with which the board reports each state. */
 const stateClasses = ['state-ok', 'state-warning', 'state-empty', 'state-not-present', 'state-init']
 
-/**
- * The class of the battery's state, and how full it is drawn in percent: a battery without a
- * meaningful reading is drawn full.
- */
-export function batteryLook(
-  battery: Battery & {
-    /** Per cell. */
-    vbatwarningcellvoltage: number
-    /** As the board reports it; an empty text while it has not, when the voltage tells. */
-    batteryState: number | string
-  },
-) {
-  const { voltage, vbatmaxcellvoltage, vbatwarningcellvoltage } = battery
-  const state = String(battery.batteryState)
+/** The classes of the battery's state, and how full it is drawn, in percent. */
+export function batteryLook(battery: WatchedBattery) {
+  const { voltage, vbatmaxcellvoltage, vbatwarningcellvoltage, batteryState } = battery
   const cells = countCells(battery)
   const warningLevel = vbatwarningcellvoltage * cells
   const low = voltage < warningLevel
   const empty = low && voltage > usbVoltage
+  const classes =
+    batteryState === undefined
+      ? [empty && 'state-empty', low ? 'state-warning' : 'state-ok']
+      : [stateClasses[batteryState]]
 
-  const fromVoltage = [empty && 'state-empty', low ? 'state-warning' : 'state-ok']
-  const share = (voltage - warningLevel) / (vbatmaxcellvoltage * cells - warningLevel)
-  const readable = !empty && !['3', '4'].includes(state) && share >= 0 && share < 1
-  return {
-    classes: state ? [stateClasses[Number(state)]] : fromVoltage,
-    fill: readable ? share * 100 : 100,
-  }
+  const charge = (voltage - warningLevel) / (vbatmaxcellvoltage * cells - warningLevel)
+  // An empty, missing or new battery shows its state, for which it needs the whole width.
+  const showsState = empty || batteryState === 3 || batteryState === 4
+  return { classes, fill: !showsState && charge >= 0 && charge < 1 ? charge * 100 : 100 }
 }

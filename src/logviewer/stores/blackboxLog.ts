@@ -1,0 +1,35 @@
+import { defineStore } from 'pinia'
+import { computed, ref, shallowRef } from 'vue'
+import { firmwareClassByType } from '@/logviewer/model/enums'
+import type { FlightLog } from '@/logviewer/model/flightLog'
+
+/** The open log file and what the tables show of it. Times are microseconds of the log. */
+export const useBlackboxLogStore = defineStore('blackboxLog', () => {
+  // A log holds the whole file, so it is not watched from within.
+  const flightLog = shallowRef<FlightLog>()
+  /** Position of the open log in its file. */
+  const activeLogIndex = ref(0)
+
+  // Another log of the same file is opened inside the log object: only the index tells.
+  const openLog = () => (activeLogIndex.value >= 0 ? flightLog.value : undefined)
+
+  return {
+    flightLog,
+    activeLogIndex,
+    hasLog: ref(false),
+    logIndexEntries: ref<{ label: string; value: number; disabled: boolean }[]>([]),
+    hasGps: computed(() => openLog()?.hasGpsData() ?? false),
+    minTime: computed(() => openLog()?.getMinTime() ?? 0),
+    maxTime: computed(() => openLog()?.getMaxTime() ?? 0),
+    /** The class that marks the viewer with the firmware family of the log. */
+    firmwareClass: computed(() => firmwareClassByType[openLog()?.getSysConfig().firmwareType ?? 0]),
+
+    /** The playhead. */
+    currentBlackboxTime: ref(0),
+    fieldValues: ref<{ name: string; raw: string | number; decoded: string }[]>([]),
+    fieldStats: ref<{ name: string; min: string; max: string; mean: string }[]>([]),
+
+    hasVideo: ref(false),
+    videoURL: ref<string>(),
+  }
+})

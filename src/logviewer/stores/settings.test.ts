@@ -1,0 +1,80 @@
+// @vitest-environment jsdom
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { PreferenceStorage } from './preferenceStorage'
+import { useSettingsStore } from './settings'
+
+const stored = () => JSON.parse(localStorage.getItem('userSettings') ?? 'null')
+
+beforeEach(() => {
+  localStorage.clear()
+  setActivePinia(createPinia())
+})
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+it('puts the stored settings over the defaults', () => {
+  const customMix = { motorOrder: [0, 1], yawOffset: 0 }
+  const settings = { craft: { left: '20%' }, stickMode: 1, customMix, watermark: null, own: 5 }
+  localStorage.setItem('userSettings', JSON.stringify(settings))
+  expect(useSettingsStore().userSettings).toMatchObject({
+    ...settings,
+    craft: { left: '20%', top: '48%', size: '40%' },
+    sticks: { left: '75%', top: '20%', size: '30%' },
+  })
+})
+
+it.each(['not JSON', '[1]', '"text"'])('keeps the defaults when the storage holds %s', (text) => {
+  localStorage.setItem('userSettings', text)
+  expect(useSettingsStore().userSettings.stickMode).toBe(2)
+})
+
+it('stores all settings with each change', () => {
+  const settings = useSettingsStore()
+  settings.saveSetting('drawCraft', false)
+  expect(stored()).toMatchObject({ drawCraft: false, stickMode: 2 })
+  settings.saveAll({ stickMode: 3 })
+  expect(stored()).toMatchObject({ drawCraft: false, stickMode: 3 })
+})
+
+it('keeps preferences until the page closes when the storage is refused', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('no storage here')
+  })
+  new PreferenceStorage().set('hasMap', true)
+  const answer = vi.fn()
+  new PreferenceStorage().get('hasMap', answer)
+  expect(answer).toHaveBeenCalledExactlyOnceWith(true)
+  expect(warn).toHaveBeenCalled()
+})
+
+it('survives a full storage', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const preferences = new PreferenceStorage()
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full')
+  })
+  preferences.set('hasMap', true)
+  expect(warn).toHaveBeenCalledOnce()
+})
+
+it('prefers the storage of an extension, whose answer comes later', async () => {
+  const items: Record<string, unknown> = { userSettings: { stickMode: 4 } }
+  const local = {
+    get: (key: string) => Promise.resolve(key in items ? { [key]: items[key] } : {}),
+    set: (changes: object) => Promise.resolve(void Object.assign(items, changes)),
+  }
+  vi.stubGlobal('chrome', { storage: { local } })
+  const settings = useSettingsStore()
+  expect(settings.userSettings.stickMode).toBe(2)
+  await vi.waitFor(() => expect(settings.userSettings.stickMode).toBe(4))
+  settings.saveSetting('stickUnits', true)
+  expect(items.userSettings).toMatchObject({ stickMode: 4, stickUnits: true })
+  expect(localStorage.length).toBe(0)
+  const answer = await new Promise((resolve) => new PreferenceStorage().get('absent', resolve))
+  expect(answer).toBeNull()
+})

@@ -1,0 +1,103 @@
+import { defineStore } from 'pinia'
+import { reactive, toRaw } from 'vue'
+import { PreferenceStorage } from './preferenceStorage'
+
+/** How the log viewer shows things. Positions and sizes are percentages of the graph area. */
+const defaultUserSettings = () => ({
+  /** The craft type's number in `mixerList`. */
+  mixerConfiguration: 3,
+  /** The pilot's own motor layout, in place of the craft type's. */
+  customMix: null as { motorOrder: number[]; yawOffset: number } | null,
+  stickMode: 2,
+  stickUnits: false,
+  stickTrails: false,
+  stickInvertYaw: false,
+  /** Legend values with units, else as recorded. */
+  legendUnits: true,
+  /** 1 metres per second, 2 kilometres per hour, 3 miles per hour */
+  speedUnits: 1,
+  /** 1 metres, 2 feet */
+  altitudeUnits: 1,
+  darkMode: 2,
+  gapless: false,
+  drawCraft: '3D' as string | boolean,
+  hasCraft: true,
+  drawPidTable: true,
+  drawSticks: true,
+  drawTime: true,
+  drawEvents: true,
+  drawAnalyser: true,
+  drawWatermark: false,
+  drawLapTimer: false,
+  drawGradient: false,
+  drawVerticalBar: true,
+  /** Every pen unsmoothed. */
+  graphSmoothOverride: true,
+  /** Every pen linear. */
+  graphExpoOverride: true,
+  /** No grid. */
+  graphGridOverride: true,
+  /** In hertz. */
+  analyserSampleRate: 2000,
+  analyserHanning: true,
+  eraseBackground: true,
+  spectrumType: 0,
+  overdrawSpectrumType: 0,
+  /** In dB. */
+  psdHeatmapMin: -40,
+  psdHeatmapMax: 10,
+  mapTrailAltitudeColored: undefined as boolean | undefined,
+  craft: { left: '15%', top: '48%', size: '40%' },
+  sticks: { left: '75%', top: '20%', size: '30%' },
+  analyser: { left: '2%', top: '60%', size: '35%' },
+  analyser_legend: { left: '88%', top: '7%', width: '10%' },
+  map: { left: '2%', top: '5%', size: '35%' },
+  flight3d: { left: '2%', top: '5%', width: '35%', height: '45%' },
+  watermark: {
+    left: '3%',
+    top: '90%',
+    size: '100%',
+    transparency: '100%',
+    /** A data URL. */
+    logo: null as string | null,
+  },
+  laptimer: { left: '5%', top: '50%', transparency: '40%' },
+})
+
+export type UserSettings = ReturnType<typeof defaultUserSettings>
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** Stored settings over the defaults. Positions are merged, so that a new part of one is not missing. */
+function withDefaults(stored: Record<string, unknown>): UserSettings {
+  const defaults: Record<string, unknown> = defaultUserSettings()
+  const merged = Object.entries(stored).map(([key, value]) => {
+    const fallback = defaults[key]
+    return [key, isRecord(value) && isRecord(fallback) ? { ...fallback, ...value } : value]
+  })
+  return { ...defaults, ...Object.fromEntries(merged) }
+}
+
+export const useSettingsStore = defineStore('settings', () => {
+  const preferences = new PreferenceStorage()
+  const userSettings = reactive(defaultUserSettings())
+
+  function load() {
+    preferences.get('userSettings', (stored) => {
+      if (isRecord(stored)) Object.assign(userSettings, withDefaults(stored))
+    })
+  }
+
+  function saveAll(settings: Partial<UserSettings>) {
+    Object.assign(userSettings, settings)
+    preferences.set('userSettings', toRaw(userSettings))
+  }
+
+  function saveSetting<K extends keyof UserSettings>(key: K, value: UserSettings[K]) {
+    saveAll({ [key]: value } as Partial<UserSettings>)
+  }
+
+  load()
+  return { userSettings, load, saveAll, saveSetting }
+})

@@ -1,0 +1,66 @@
+import { useAppStore } from './app'
+import { useBlackboxLogStore } from './blackboxLog'
+import { useGraphStore } from './graph'
+import type { MarkedRegion } from './graphObjects'
+import { usePlaybackStore } from './playback'
+
+export function getVideoElement(): HTMLVideoElement {
+  const { videoElement } = usePlaybackStore()
+  if (!videoElement) throw new Error('The video element is not mounted')
+  return videoElement
+}
+
+export function requireLoadedFlightLog() {
+  const { flightLog } = useBlackboxLogStore()
+  if (!flightLog) throw new Error('No flight log is loaded')
+  return flightLog
+}
+
+/** The log time at the video's position. */
+export const videoTimeToLogTime = (): number =>
+  (getVideoElement().currentTime - usePlaybackStore().videoOffset) * 1_000_000 +
+  requireLoadedFlightLog().getMinTime()
+
+/** Moves the playhead to the video's position. */
+export function syncLogTimeToVideo() {
+  const log = useBlackboxLogStore()
+  if (log.hasLog) log.currentBlackboxTime = videoTimeToLogTime()
+}
+
+export function seekVideo(seconds: number) {
+  getVideoElement().currentTime = seconds
+  syncLogTimeToVideo()
+}
+
+/** Sets the position in the video, in seconds, at which the log begins. */
+export function applyVideoOffset(offset: number, redraw: boolean) {
+  usePlaybackStore().videoOffset = offset
+  useAppStore().videoOffsetDisplay = (offset >= 0 ? '+' : '') + offset.toFixed(3)
+  if (redraw) useGraphStore().invalidateGraph?.()
+}
+
+function drawMark(draw: (region: MarkedRegion) => void) {
+  const { seekBar, graph, invalidateGraph } = useGraphStore()
+  if (seekBar) draw(seekBar)
+  if (!graph) return
+  draw(graph)
+  invalidateGraph?.()
+}
+
+/** Sets the log time at which a video export begins; null for the log's own begin. */
+export function setVideoInTime(time: number | null) {
+  usePlaybackStore().videoExportInTime = time
+  drawMark((region) => region.setInTime(time))
+}
+
+/** Sets the log time at which a video export ends; null for the log's own end. */
+export function setVideoOutTime(time: number | null) {
+  usePlaybackStore().videoExportOutTime = time
+  drawMark((region) => region.setOutTime(time))
+}
+
+export function onVideoError({ target }: Event) {
+  const error = target instanceof HTMLMediaElement ? target.error : null
+  const reason = error?.code ? ` ERROR (${error.code}): ${error.message}` : ''
+  alert(`Error while loading the video.${reason}`)
+}
