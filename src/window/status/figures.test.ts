@@ -5,17 +5,18 @@ import {
   freeSpace,
   isModeActive,
   loadLevel,
+  sensorLook,
   shortTarget,
   shortVersion,
 } from './figures'
 
 it.each([
-  [undefined, '00:00'],
-  [1_000_000, '62:05'],
-  [1_000_000 + 3_725_999, '00:00'],
-  [1_000_000 + 3_800_000, '00:00'],
-])('a connection since %s reads %s', (timestamp, text) => {
-  expect(connectionTime(timestamp, 1_000_000 + 3_725_999)).toBe(text)
+  [3_725_999, '62:05'],
+  [9_000, '00:09'],
+  // The clock of the bar ticks once a second and may be behind the connection.
+  [-400, '00:00'],
+])('a connection of %d ms reads %s', (age, text) => {
+  expect(connectionTime(1_000_000, 1_000_000 + age)).toBe(text)
 })
 
 it.each([
@@ -46,6 +47,15 @@ it.each([
   ['BOARD(A) V2', 'BOARD(A) V2'],
 ])('the target %s is short for %s', (target, short) => {
   expect(shortTarget(target)).toBe(short)
+})
+
+it.each([
+  ['gps', 0b1000, 0, 'error'],
+  ['gps', 0b1000, 1, 'lit'],
+  ['gps', 0, 1, 'muted'],
+  ['gyro', 0b100000, 0, 'lit'],
+])('the icon of %s, with the sensors %d and the fix %d, is %s', (name, sensors, fix, look) => {
+  expect(sensorLook(name, sensors, fix)).toBe(look)
 })
 
 it('reads a mode by its place among the modes of the board', () => {

@@ -1,17 +1,18 @@
 import { bitCheck } from '@/msp/bits'
+import { hasSensor } from '@/msp/boardTests'
 
 /** What the status bar makes of the numbers that it is given. */
 
-/** Minutes and seconds since the connection was made; long flights simply have many minutes. */
-export function connectionTime(timestamp: number | null | undefined, now: number): string {
-  const seconds = timestamp ? Math.max(0, Math.floor((now - timestamp) / 1000)) : 0
+/** Minutes and seconds since the connection was made; an hour is 60 minutes. */
+export function connectionTime(timestamp: number, now: number): string {
+  const seconds = Math.max(0, Math.floor((now - timestamp) / 1000))
   return [Math.floor(seconds / 60), seconds % 60]
     .map((part) => String(part).padStart(2, '0'))
     .join(':')
 }
 
 /** A share in percent that can be drawn. */
-export const clampShare = (percent: number) => Math.min(Math.max(Number(percent) || 0, 0), 100)
+export const clampShare = (percent: number) => Math.min(Math.max(percent || 0, 0), 100)
 
 export function loadLevel(percent: number) {
   if (percent >= 85) return 'critical'
@@ -33,6 +34,12 @@ export const shortTarget = (target: string) =>
 export function isModeActive(auxConfig: readonly string[], mode: number, name: string): boolean {
   const bit = auxConfig.indexOf(name)
   return bit >= 0 && bitCheck(mode, bit)
+}
+
+/** How the icon of a sensor looks. GPS is an error until it knows where it is. */
+export function sensorLook(name: string, sensorsDetected: number, gpsFixState: number) {
+  if (!hasSensor(sensorsDetected, name)) return 'muted'
+  return name === 'gps' && gpsFixState === 0 ? 'error' : 'lit'
 }
 
 /** The free part of a memory, both sizes in bytes. */

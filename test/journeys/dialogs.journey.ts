@@ -1,0 +1,67 @@
+import type { Page } from '@playwright/test'
+import type { DialogProps, useDialogStore } from '@/shell/dialogs/store'
+import { expect, startApp, test } from './app'
+
+type Question = DialogProps<'YesNoDialog'>
+
+/** The root element of the application, which knows its stores. */
+interface Root {
+  __vue_app__: {
+    config: {
+      globalProperties: { $pinia: { _s: Map<string, ReturnType<typeof useDialogStore>> } }
+    }
+  }
+}
+
+/** Asks questions one after the other, as a feature would; gives the list that the answers go to. */
+async function ask(page: Page, questions: Question[]) {
+  const answers: string[] = []
+  await page.exposeFunction('answered', (answer: string) => answers.push(answer))
+  await page.evaluate((questions) => {
+    const { answered } = window as unknown as { answered: (answer: string) => void }
+    const root = document.getElementById('main-wrapper') as unknown as Root
+    const dialogs = root.__vue_app__.config.globalProperties.$pinia._s.get('dialog')
+    const next = () => {
+      const question = questions.shift()
+      if (!question) return
+      const answer = (word: string) => () => {
+        answered(`${word} to ${question.title}`)
+        dialogs?.close()
+        next()
+      }
+      dialogs?.open('YesNoDialog', question, { yes: answer('yes'), no: answer('no') })
+    }
+    next()
+  }, questions)
+  return answers
+}
+
+test('questions are answered from the keyboard, each by its own press', async ({ page }) => {
+  await startApp(page)
+  const opener = page.getByText('Deutsch')
+  await opener.focus()
+  const answers = await ask(page, [
+    { title: 'Copy?', text: 'See <a href="/">the manual</a>.' },
+    { title: 'Erase?', text: 'All of it.', destructive: true },
+  ])
+  await expect(page.getByRole('button', { name: 'Yes' })).toBeFocused()
+  await page.keyboard.press('Escape')
+  await page.mouse.click(5, 5)
+  await page.keyboard.press('Enter')
+
+  await expect(page.getByRole('dialog', { name: 'Erase?' })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'No' })).toBeFocused()
+  await page.keyboard.press('Enter')
+  await expect(opener).toBeFocused()
+  expect(answers).toEqual(['yes to Copy?', 'no to Erase?'])
+})
+
+test('a long text leaves its buttons within reach on a small, enlarged screen', async ({
+  page,
+}) => {
+  await page.setViewportSize({ width: 390, height: 844 })
+  await startApp(page, { uiScale: 1.5 })
+  const answers = await ask(page, [{ title: 'Long', text: '<p>One line of many.</p>'.repeat(99) }])
+  await page.getByRole('button', { name: 'Yes' }).click()
+  expect(answers).toEqual(['yes to Long'])
+})
