@@ -10,10 +10,22 @@ test('sensors are bits', () => {
 
 test.each([
   { apiVersion: '1.46.0', buildOptions: ['USE_GPS'], option: 'USE_GPS', has: true, reported: true },
-  { apiVersion: '1.46.0', buildOptions: ['USE_GPS'], option: 'USE_VTX', has: false, reported: false },
+  {
+    apiVersion: '1.46.0',
+    buildOptions: ['USE_GPS'],
+    option: 'USE_VTX',
+    has: false,
+    reported: false,
+  },
   { apiVersion: '1.46.0', buildOptions: ['USE_GPS'], option: 'OTHER', has: true, reported: false },
   { apiVersion: '1.46.0', buildOptions: [], option: 'USE_GPS', has: true, reported: false },
-  { apiVersion: '1.44.0', buildOptions: ['USE_GPS'], option: 'USE_VTX', has: true, reported: false },
+  {
+    apiVersion: '1.44.0',
+    buildOptions: ['USE_GPS'],
+    option: 'USE_VTX',
+    has: true,
+    reported: false,
+  },
   { apiVersion: '', buildOptions: ['USE_GPS'], option: 'USE_VTX', has: true, reported: false },
 ])('$option on $apiVersion with $buildOptions', ({ option, has, reported, ...config }) => {
   expect(hasBuildOption(config, option)).toBe(has)

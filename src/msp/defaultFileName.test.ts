@@ -24,7 +24,12 @@ test.each([
   [{ ...drvl, craftName: '  ' }, 'DRVL_log__20260201_090507.BBL'],
   // Names that would leave the folder, or that a file system refuses.
   [
-    { flightControllerIdentifier: 'D/VL', craftName: '../a:b', name: '..\\x?|', boardName: '<"F4*\0>' },
+    {
+      flightControllerIdentifier: 'D/VL',
+      craftName: '../a:b',
+      name: '..\\x?|',
+      boardName: '<"F4*\0>',
+    },
     'D_VL_log_.._X___20260201_090507___F4___.BBL',
   ],
 ])('%o', (config, name) => {

@@ -3,7 +3,7 @@ import { bitCheck, bitClear, bitSet } from './bits'
 import type { BoardConfig } from './state'
 import { API_VERSION_1_45, API_VERSION_1_46, API_VERSION_1_47 } from './versions'
 
-export interface Feature {
+interface FeatureRow {
   bit: number
   name: string
   group: string
@@ -38,9 +38,10 @@ const allFeatures = [
   { bit: 25, name: 'RX_SPI', group: 'rxMode', mode: 'select' },
   { bit: 27, name: 'ESC_SENSOR', group: 'escSensor' },
   { bit: 28, name: 'ANTI_GRAVITY', group: 'antiGravity', haveTip: true },
-] as const satisfies Feature[]
+] as const satisfies FeatureRow[]
 
 export type FeatureName = (typeof allFeatures)[number]['name']
+export type Feature = FeatureRow & { name: FeatureName }
 
 /** Their build options bring telemetry without naming it. */
 const receiversWithTelemetry = ['CRSF', 'GHST', 'FPORT', 'JETI']
@@ -63,7 +64,7 @@ function isBuiltIn({ name, dependsOn }: Feature, { apiVersion, buildOptions }: B
 /** The features that a board was built with, and which of them are on. */
 export class FeatureSet {
   // The store is observable, which `#private` members would not survive.
-  readonly features: (Feature & { name: FeatureName })[]
+  readonly features: Feature[]
   /** Unsigned; bits of features that the board does not have stay as the board sent them. */
   mask = 0
 

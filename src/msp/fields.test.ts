@@ -24,7 +24,11 @@ test('texts are cut to their room, and missing characters are filled', () => {
 })
 
 test('port functions are bits', () => {
-  expect(serialPortFunctionMaskToFunctions(0x80141)).toEqual(['MSP', 'RX_SERIAL', 'OSD_CUSTOM_TEXT'])
+  expect(serialPortFunctionMaskToFunctions(0x80141)).toEqual([
+    'MSP',
+    'RX_SERIAL',
+    'OSD_CUSTOM_TEXT',
+  ])
   expect(serialPortFunctionsToMask(['GPS', 'MSP', 'OTHER'])).toBe(3)
 })
 
@@ -46,7 +50,7 @@ test('a base function without a letter is left out', () => {
 test('slider blocks come back byte for byte, apart from the reserved ones', () => {
   const board = useFlightControllerStore(setActivePinia(createPinia()))
   const bytes = Array.from({ length: 53 }, (_, i) => i + 1)
-  const reserved = [...range(9, 17), ...range(27, 35), ...range(45, 53)]
+  const isReserved = (place: number) => place >= 9 && (place - 9) % 18 < 8
 
   const blocks = [pidSliders, dtermFilterSliders, gyroFilterSliders]
   const payload = view(bytes)
@@ -56,7 +60,5 @@ test('slider blocks come back byte for byte, apart from the reserved ones', () =
 
   const buffer = new MspBuffer()
   for (const block of blocks) block.write(buffer, board)
-  expect([...buffer]).toEqual(bytes.map((byte, i) => (reserved.includes(i) ? 0 : byte)))
+  expect([...buffer]).toEqual(bytes.map((byte, i) => (isReserved(i) ? 0 : byte)))
 })
-
-const range = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => from + i)

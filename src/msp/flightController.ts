@@ -18,6 +18,8 @@ export interface ArmingFlag {
 /** FAILSAFE, RX_FAILSAFE and BOXFAILSAFE among the arming-disable flags. */
 const failsafeMask = 0b10110
 
+export type FlightController = ReturnType<typeof useFlightControllerStore>
+
 /** Everything the application knows about the connected board. */
 export const useFlightControllerStore = defineStore('flightController', () => {
   const state = reactive(createBoardState())

@@ -12,6 +12,8 @@ test('every craft type has its drawings', () => {
   const paths = MIXER_TYPES.flatMap(({ pos }) =>
     [false, true].map((reversed) => getMotorOrderImagePath(pos + 1, reversed)),
   )
-  const missing = paths.filter((path) => !existsSync(new URL(`../../public/${path}`, import.meta.url)))
+  const missing = paths.filter(
+    (path) => !existsSync(new URL(`../../public/${path}`, import.meta.url)),
+  )
   expect(missing).toEqual([])
 })

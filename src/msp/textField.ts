@@ -13,14 +13,20 @@ export const MspTextType = {
 } as const
 export type MspTextType = (typeof MspTextType)[keyof typeof MspTextType]
 
-export const readCharacters = (view: MspDataView, count: number): string =>
-  Array.from({ length: count }, () => String.fromCharCode(view.readU8() ?? 0)).join('')
+export function readCharacters(view: MspDataView, count: number): string {
+  let text = ''
+  for (let i = 0; i < count; i++) text += String.fromCharCode(view.readU8() ?? 0)
+  return text
+}
 
 /** A length and that many characters of one byte. */
 export const getText = (view: MspDataView): string => readCharacters(view, view.readU8() ?? 0)
 
-export function setText(buffer: MspBuffer, type: MspTextType, text: string, maximumLength: number) {
-  const characters = [...text].slice(0, maximumLength)
-  buffer.push8(type).push8(characters.length)
-  for (const character of characters) buffer.push8(character.codePointAt(0) ?? 0)
+/** The characters that there is room for, a byte each. */
+export const textBytes = (text: string, room: number): number[] =>
+  [...text].slice(0, room).map((character) => (character.codePointAt(0) ?? 0) & 0xff)
+
+export function setText(buffer: MspBuffer, type: number, text: string, maximumLength: number) {
+  const bytes = textBytes(text, maximumLength)
+  buffer.push(type, bytes.length, ...bytes)
 }

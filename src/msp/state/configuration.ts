@@ -241,6 +241,9 @@ export const configuration = () => ({
   ledModeColors: [] as { mode: number; direction: number; color: number }[],
   ledConfigValues: {} as { brightness?: number; rainbow_delta?: number; rainbow_freq?: number },
 
+  /** Characters of the OSD's screen, when the board tells. */
+  osdCanvas: null as { cols: number; rows: number } | null,
+
   vtxConfig: {
     ...zeros(
       'vtx_type',

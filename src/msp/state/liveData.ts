@@ -22,6 +22,18 @@ interface BatteryState {
   batteryState: number
 }
 
+export interface AirSpeed {
+  airspeed: number
+  diffPressure: number
+}
+
+export interface Quaternion {
+  w: number
+  x: number
+  y: number
+  z: number
+}
+
 const perMotor = () => Array<number>(8).fill(0)
 const unread = (length: number) => Array<number | null>(length).fill(null)
 
@@ -47,10 +59,10 @@ export const liveData = () => ({
     magnetometer: [0, 0, 0],
     altitude: 0,
     sonar: 0,
-    pitot: null as { airspeed: number; diffPressure: number } | null,
+    pitot: null as AirSpeed | null,
     /** Roll, pitch, heading in degrees. */
     kinematics: [0, 0, 0],
-    quaternion: null as { w: number; x: number; y: number; z: number } | null,
+    quaternion: null as Quaternion | null,
     debug: Array<number>(8).fill(0),
   },
 

@@ -1,0 +1,17 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest'
+import { useDialogStore } from '@/shell/dialogs/store'
+import { connectedBoard, receive } from './roundTrip'
+
+test.each([
+  { bytes: '0200', ready: false },
+  { bytes: '0300', ready: false },
+  { bytes: '0201', ready: true },
+  { bytes: '03', ready: true },
+  { bytes: '0000', ready: true },
+])('a reboot answered with $bytes: storage ready $ready', ({ bytes, ready }) => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  connectedBoard('1.48.0')
+  receive('MSP_REBOOT', bytes)
+  expect(useDialogStore().activeDialog?.type).toBe(ready ? undefined : 'InformationDialog')
+})

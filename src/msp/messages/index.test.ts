@@ -1,0 +1,29 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest'
+import { mspListEncoders, mspReplyDecoders, mspRequestEncoders } from '.'
+import { MspDataView } from '../dataView'
+import { crunch } from '../mspHelper'
+import { connectedBoard } from './roundTrip'
+
+const valuesIn = (value: unknown): unknown[] =>
+  typeof value === 'object' && value ? Object.values(value).flatMap(valuesIn) : [value]
+
+test('no reply is too short or too odd to be read, shown and sent back', () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const board = connectedBoard('1.49.0')
+  for (let length = 0; length < 62; length++) {
+    for (const byte of [1, 255]) {
+      const bytes = new Uint8Array(length).fill(byte)
+      for (const decode of mspReplyDecoders.values()) decode(new MspDataView(bytes.buffer), board)
+      board.config.apiVersion = '1.49.0'
+    }
+    const odd = valuesIn(board.$state).filter((value) => value === undefined || Number.isNaN(value))
+    expect(odd, `${length} bytes`).toEqual([])
+  }
+  expect(() => {
+    for (const code of mspRequestEncoders.keys()) crunch(code)
+    for (const payloads of mspListEncoders.values()) payloads(board)
+  }).not.toThrow()
+  vi.restoreAllMocks()
+})
