@@ -1,0 +1,29 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it, vi } from 'vitest'
+import { checkBrowserCompatibility } from './compatibility'
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  document.head.innerHTML = ''
+  document.body.innerHTML = '<main></main>'
+})
+
+it('lets the application start where any kind of link works', () => {
+  checkBrowserCompatibility()
+  expect(document.querySelector('main')).not.toBeNull()
+})
+
+it('names what is missing where none does, unless the board itself serves the page', () => {
+  Reflect.deleteProperty(globalThis, 'WebSocket')
+  expect(checkBrowserCompatibility).toThrow('No compatible browser found.')
+  expect(document.body.textContent?.split('\n')).toEqual([
+    expect.stringContaining('requires a browser with at least one of'),
+    '',
+    '- Serial API support is not available.',
+    '- Bluetooth API support is not available.',
+    '- USB API support is not available.',
+    '- WebSocket API support is not available.',
+  ])
+  document.head.innerHTML = '<meta name="dv-transport" content="websocket" />'
+  expect(checkBrowserCompatibility).not.toThrow()
+})

@@ -1,0 +1,125 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { DeviceTransport } from './deviceTransport'
+import type { Link } from './link'
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+/** A link made of a port and, in it, a reader. It notes what happens. */
+class ScriptedLink extends DeviceTransport {
+  readonly logHead = '[TEST]'
+  notes: string[] = []
+  takeReader: () => unknown = () => {}
+  passOn: (text: string) => unknown = () => {}
+
+  constructor() {
+    super()
+    this.on('connect', (opened) => this.notes.push(`connect ${opened}`))
+    this.on('disconnect', (clean) => this.notes.push(`disconnect ${clean}`))
+  }
+
+  protected async open(link: Link) {
+    link.whenClosed(() => this.notes.push('port closed'))
+    await this.takeReader()
+    link.whenClosed(() => this.notes.push('reader closed'))
+    return true
+  }
+
+  protected async write(bytes: Uint8Array) {
+    const text = new TextDecoder().decode(bytes)
+    this.notes.push(`${text} begun`)
+    await this.passOn(text)
+    this.notes.push(`${text} written`)
+  }
+
+  start = () => this.connect('path', { baudRate: 9600 })
+  say = (text: string) => this.send(new TextEncoder().encode(text))
+  /** What happened since the last look. */
+  news = () => this.notes.splice(0)
+}
+
+it('undoes an open during which a close came, and opens the next time', async () => {
+  const link = new ScriptedLink()
+  link.takeReader = () => link.disconnect()
+  expect(await link.start()).toBe(false)
+  expect(link.news()).toEqual(['port closed', 'reader closed', 'connect false'])
+  link.takeReader = () => {}
+  expect(await link.start()).toBe(true)
+  expect(link).toMatchObject({ connected: true, connectionId: 'path', bitrate: 9600 })
+})
+
+it('does not make the next attempt wait for one that was given up', async () => {
+  const link = new ScriptedLink()
+  let answer = () => {}
+  const hanging = vi.fn(() => new Promise<void>((resolve) => (answer = resolve)))
+  link.takeReader = hanging
+  const givenUp = link.start()
+  await vi.waitFor(() => expect(hanging).toHaveBeenCalled())
+  await link.disconnect()
+  link.takeReader = () => {}
+  expect(await link.start()).toBe(true)
+  link.news()
+  answer()
+  expect(await givenUp).toBe(false)
+  expect(link.news()).toEqual(['reader closed'])
+  expect(link.connected).toBe(true)
+})
+
+it('leaves nothing open when a later step fails', async () => {
+  const link = new ScriptedLink()
+  link.takeReader = () => Promise.reject(new Error('busy'))
+  expect(await link.start()).toBe(false)
+  expect(link.news()).toEqual(['port closed', 'connect false'])
+})
+
+it('opens once, however often it is asked, and closes once', async () => {
+  const link = new ScriptedLink()
+  expect(await Promise.all([link.start(), link.start()])).toEqual([true, false])
+  expect(await link.start()).toBe(true)
+  expect(link.news()).toEqual(['connect true'])
+  expect(await Promise.all([link.disconnect(), link.disconnect()])).toEqual([true, true])
+  expect(await link.disconnect()).toBe(true)
+  expect(link.news()).toEqual(['reader closed', 'port closed', 'disconnect true'])
+  expect(link).toMatchObject({ connected: false, connectionId: false, bitrate: 0 })
+})
+
+it('waits for a close before it opens again', async () => {
+  const link = new ScriptedLink()
+  await link.start()
+  void link.disconnect()
+  await link.start()
+  expect(link.news().slice(-2)).toEqual(['disconnect true', 'connect true'])
+})
+
+it('writes in order, one after the other, and what came before a close as well', async () => {
+  const link = new ScriptedLink()
+  await link.start()
+  link.news()
+  link.passOn = () => new Promise((resolve) => setTimeout(resolve, 5))
+  const sent = [link.say('first'), link.say('exit')]
+  void link.disconnect()
+  expect(await Promise.all(sent)).toEqual([{ bytesSent: 5 }, { bytesSent: 4 }])
+  expect(link.news()).toEqual(['first begun', 'first written', 'exit begun', 'exit written'])
+  expect(await link.say('late')).toMatchObject({ bytesSent: 0 })
+})
+
+it('never brings bytes meant for one link to the next', async () => {
+  const link = new ScriptedLink()
+  await link.start()
+  let release = () => {}
+  link.passOn = () => new Promise<void>((resolve) => (release = resolve))
+  void link.say('stuck')
+  const stale = link.say('stale')
+  await link.disconnect()
+  await link.start()
+  link.news()
+
+  link.passOn = () => {}
+  expect(await link.say('fresh')).toEqual({ bytesSent: 5 })
+  release()
+  expect(await stale).toMatchObject({ bytesSent: 0 })
+  expect(link.news()).toEqual(['fresh begun', 'fresh written', 'stuck written'])
+  expect(link.bytesSent).toBe(5)
+})

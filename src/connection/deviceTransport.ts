@@ -1,0 +1,122 @@
+import { Link } from './link'
+import { pause } from './pause'
+import { Transport } from './transport'
+import type { LinkOptions, SendResult } from './transport'
+
+/**
+ * What all links to a device share: the road from closed to open and back, and the order of writes.
+ * A kind of link says how it is opened, and how bytes are written to it.
+ */
+export abstract class DeviceTransport extends Transport {
+  protected readonly hasBaudRate: boolean = true
+  /** The link that is open or opening. Whatever finds another one here has come too late. */
+  protected link?: Link
+  private closing?: Promise<boolean>
+
+  /** Opens the device and gives the detail of the `connect` event, or throws. */
+  protected abstract open(link: Link, path: string, options: LinkOptions): Promise<unknown>
+  /** Writes to the device; gives how many bytes when that may be fewer. */
+  protected abstract write(bytes: Uint8Array<ArrayBuffer>): Promise<number | void>
+
+  async connect(path: string, options: LinkOptions): Promise<boolean> {
+    if (this.link) {
+      console.log(this.logHead, 'Already open or opening, not connecting again')
+      return this.connected
+    }
+    const link = new Link(this.logHead)
+    this.link = link
+    await this.closing
+    let opened: unknown
+    try {
+      opened = link === this.link && (await this.open(link, path, options))
+    } catch (error) {
+      console.error(this.logHead, 'Error connecting:', error)
+    }
+    if (opened && link === this.link) {
+      this.connected = true
+      this.connectionId = path
+      this.bitrate = this.hasBaudRate ? options.baudRate : 0
+      this.dispatch('connect', opened)
+      return true
+    }
+
+    // It failed, or a close came meanwhile.
+    if (link === this.link) this.link = undefined
+    this.closing = link.close()
+    await this.closing
+    // Not while the next attempt is on its way: it would be taken for the end of that one.
+    if (!this.link) this.dispatch('connect', false)
+    return false
+  }
+
+  async disconnect(): Promise<boolean> {
+    const { connected, link } = this
+    this.link = undefined
+    this.connected = false
+    if (!link) return true
+    if (connected) {
+      this.closing = this.close(link)
+      return this.closing
+    }
+    console.log(this.logHead, 'Closed while opening: what has been opened is closed again')
+    this.closing = link.close()
+    return true
+  }
+
+  override forceClose(): void {
+    this.link?.forceClose()
+    this.link = undefined
+    this.clear()
+  }
+
+  /** Writes one buffer after the other, each to the link that it was meant for. */
+  override async send(bytes: Uint8Array<ArrayBuffer>): Promise<SendResult> {
+    const { connected, link } = this
+    if (!connected || !link) return { bytesSent: 0, error: 'No link is open' }
+    const sent = link.writes.then(() => this.writeTo(link, bytes))
+    link.writes = sent
+    return sent
+  }
+
+  getConnectedDevice(): unknown {
+    return this.connectionId ? this.find(this.connectionId) : undefined
+  }
+
+  /** The device has ended the link itself. */
+  protected lost(): void {
+    if (!this.connected) return
+    this.link?.takeSteps()
+    this.link = undefined
+    this.ended(true)
+  }
+
+  /** For a step that fails when the device has gone, which then needs it no more. */
+  protected async ignoreFailure(step: Promise<unknown>): Promise<void> {
+    await step.catch((error: unknown) => console.warn(this.logHead, 'Can be ignored:', error))
+  }
+
+  private async close(link: Link): Promise<boolean> {
+    await pause(50) // for the last bytes to get out
+    const clean = await link.close()
+    this.ended(clean)
+    return clean
+  }
+
+  private ended(clean: boolean): void {
+    console.log(this.logHead, `Closed: ${this.bytesSent} sent, ${this.bytesReceived} received`)
+    this.clear()
+    this.dispatch('disconnect', clean)
+  }
+
+  private async writeTo(link: Link, bytes: Uint8Array<ArrayBuffer>): Promise<SendResult> {
+    try {
+      if (link.closed) throw new Error('The link has closed')
+      const bytesSent = (await this.write(bytes)) ?? bytes.length
+      if (!link.closed) this.bytesSent += bytesSent
+      return { bytesSent }
+    } catch (error) {
+      console.error(this.logHead, 'Error sending data:', error)
+      return { bytesSent: 0, error }
+    }
+  }
+}
