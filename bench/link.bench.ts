@@ -1,26 +1,9 @@
-import { fileURLToPath } from 'node:url'
 import { chromium } from '@playwright/test'
-import { build } from 'vite'
 import { findChromium } from '../scripts/chromium.js'
-import { type Bench } from './measure'
+import { bundle } from '../test/bundle'
+import type { Bench } from './measure'
 
 declare const link: typeof import('../src/connection/serial')
-
-async function bundle(): Promise<string> {
-  const built = await build({
-    configFile: false,
-    logLevel: 'error',
-    resolve: { alias: { '@': fileURLToPath(new URL('../src', import.meta.url)) } },
-    define: { 'process.env.NODE_ENV': '"production"' },
-    build: {
-      write: false,
-      lib: { entry: 'src/connection/serial.ts', formats: ['iife'], name: 'link' },
-    },
-  })
-  const [chunk] = [built].flat().flatMap((result) => ('output' in result ? result.output : []))
-  if (chunk?.type !== 'chunk') throw new Error('The link could not be built')
-  return chunk.code
-}
 
 /** A port that has a flash dump to tell: 100,000 chunks as USB brings them. */
 function plugInBoard() {
@@ -74,7 +57,7 @@ async function inPage(job: () => number | Promise<number>): Promise<number> {
   try {
     const page = await browser.newPage()
     await page.evaluate(plugInBoard)
-    await page.addScriptTag({ content: await bundle() })
+    await page.addScriptTag({ content: await bundle('src/connection/serial.ts', 'link') })
     return await page.evaluate(job)
   } finally {
     await browser.close()
