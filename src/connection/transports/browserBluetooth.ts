@@ -29,7 +29,7 @@ export class BrowserBluetooth extends BluetoothTransport {
 
   constructor() {
     super()
-    if (!webBluetooth()) console.error(this.logHead, 'This browser has no Bluetooth')
+    if (!webBluetooth()) console.warn(this.logHead, 'This browser has no Bluetooth')
   }
 
   override async requestPermissionDevice(): Promise<DeviceRecord | undefined> {
