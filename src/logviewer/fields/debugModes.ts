@@ -1,5 +1,5 @@
 import { isAtLeast } from '@/shell/versions'
-import { debugModeLists } from './debugModeLists'
+import { debugModeLists } from '@/msp/debugModeLists'
 
 export type DebugListVersion = keyof typeof debugModeLists
 

@@ -1,0 +1,183 @@
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
+import { FlightLog } from '@/logviewer/model/flightLog'
+import { flightState, gpsFix, gpsHome, quadFields } from '../test/logs/craft'
+import { unsigned } from '../test/logs/encodings'
+import { writeLog } from '../test/logs/generator'
+import { type Bench, milliseconds } from './measure'
+
+const megabyte = 2 ** 20
+
+/** A log of so many megabytes: ten seconds of flight again and again, each time later. */
+function longLog(megabytes: number): Uint8Array {
+  const lap = { seconds: 10, looptime: 500, intraInterval: 32 }
+  const { bytes, frames, rows } = writeLog({
+    ...lap,
+    fields: quadFields,
+    slow: flightState,
+    gps: gpsFix,
+    home: gpsHome,
+    ended: false,
+  })
+  const starts = frames.filter(({ type }) => type === 'I').map(({ offset }) => offset)
+  // Only an I-frame says how late it is; all up to the next one can be used again as it is.
+  const stretches = rows
+    .filter(([iteration = 0]) => iteration % lap.intraInterval === 0)
+    .map(([iteration = 0, time = 0], i) => {
+      const start = (starts[i] ?? 0) + 1 + unsigned(iteration).length + unsigned(time).length
+      return { iteration, time, rest: bytes.subarray(start, starts[i + 1]) }
+    })
+
+  const file = new Uint8Array(megabytes * megabyte)
+  file.set(bytes.subarray(0, starts[0]))
+  let end = starts[0] ?? 0
+  for (let laps = 0; ; laps++) {
+    const later = laps * lap.seconds * 1e6
+    for (const { iteration, time, rest } of stretches) {
+      const start = [73, ...unsigned(iteration + later / lap.looptime), ...unsigned(time + later)]
+      if (end + start.length + rest.length > file.length) return file.subarray(0, end)
+      file.set(start, end)
+      file.set(rest, end + start.length)
+      end += start.length + rest.length
+    }
+  }
+}
+
+const file = longLog(100)
+const log = new FlightLog(file)
+
+/** Adds up all numbers in a file as they are most often written: seven bits in each byte. */
+function addNumbers(): number {
+  let sum = 0
+  let number = 0
+  for (let at = 0; at < file.length;) {
+    const byte = file[at++] ?? 0
+    number = (number << 7) | (byte & 127)
+    if (byte < 128) {
+      sum += number
+      number = 0
+    }
+  }
+  return sum
+}
+
+setFlagsFromString('--expose-gc')
+const collectGarbage: () => void = runInNewContext('gc')
+
+/** Seconds that a job takes, and the most megabytes that it can have needed at any time. */
+async function measured(job: () => unknown) {
+  collectGarbage()
+  const { rss, heapTotal, heapUsed } = process.memoryUsage()
+  const seconds = (await milliseconds(job)) / 1000
+  const taken = process.resourceUsage().maxRSS * 1024 - rss
+  // The job may have filled the room that the heap had to spare, too.
+  return { seconds, megabytes: (taken + heapTotal - heapUsed) / megabyte }
+}
+
+/** Opens the log anew with ten smoothed fields; gives what asks for a second of it. */
+function smoothedSecond() {
+  log.openLog(0)
+  const names = [0, 1, 2].flatMap((i) => [`gyroADC[${i}]`, `axisP[${i}]`, `debug[${i}]`])
+  const columns = [...names, 'heading[0]'].map((name) => log.getMainFieldIndexByName(name))
+  log.setFieldSmoothing(Object.fromEntries(columns.map((column) => [column, 5000])))
+  return (time: number) => log.getSmoothedChunksInTimeRange(time, time + 1e6)
+}
+
+/** The mean time of asking for the seconds that begin at these times. */
+async function meanTime(times: number[]): Promise<number> {
+  const ask = smoothedSecond()
+  ask(times.at(-1) ?? 0)
+  return (await milliseconds(() => times.forEach(ask))) / times.length
+}
+
+const startTimes = (count: number, step: number) =>
+  Array.from({ length: count }, (_, i) => 100e6 + i * step)
+
+/** As many means as a smoothed second needs, over plain numbers. */
+function plainMeans(): Float64Array {
+  const numbers = Float64Array.from({ length: 10 * 2000 }, (_, i) => i % 977)
+  return numbers.map((_, i) => {
+    let sum = 0
+    for (let j = i - 10; j <= i + 10; j++) sum += numbers[j] ?? 0
+    return sum / 21
+  })
+}
+const meansBaseline = {
+  title: 'as many means of plain numbers',
+  run: () => milliseconds(plainMeans),
+}
+const readingBaseline = {
+  title: 'adding up its numbers',
+  run: async () => (await milliseconds(addNumbers)) / 1000,
+}
+const fileBaseline = { title: 'the file itself', run: () => file.length / megabyte }
+
+let indexing: Awaited<ReturnType<typeof measured>>
+let ranging: Awaited<ReturnType<typeof measured>>
+
+const benches: Bench[] = [
+  {
+    title: '100 MB log: listing it',
+    unit: 's',
+    bar: 5,
+    run: async () => {
+      indexing = await measured(() => log.getLogError(0))
+      return indexing.seconds
+    },
+    baseline: readingBaseline,
+  },
+  {
+    title: '100 MB log: most memory for listing it',
+    unit: 'MB',
+    bar: 100,
+    run: () => indexing.megabytes,
+    baseline: fileBaseline,
+  },
+  {
+    title: 'A smoothed second of the log, anywhere',
+    unit: 'ms',
+    bar: 20,
+    run: () => meanTime(startTimes(50, 15e6)),
+    baseline: meansBaseline,
+  },
+  {
+    title: 'The same while scrolling by 16 ms',
+    unit: 'ms',
+    bar: 2,
+    run: () => meanTime(startTimes(1000, 16e3)),
+    baseline: meansBaseline,
+  },
+  {
+    title: 'The same standing still',
+    unit: 'ms',
+    bar: 0.1,
+    run: () => meanTime(startTimes(1000, 0)),
+    baseline: meansBaseline,
+  },
+  {
+    title: '100 MB log: range of GPS_speed',
+    unit: 's',
+    bar: 8,
+    run: async () => {
+      log.openLog(0)
+      ranging = await measured(() => log.getMinMaxForFieldDuringAllTime('GPS_speed'))
+      return ranging.seconds
+    },
+    baseline: readingBaseline,
+  },
+  {
+    title: '100 MB log: most memory for that range',
+    unit: 'MB',
+    bar: 200,
+    run: () => ranging.megabytes,
+    baseline: fileBaseline,
+  },
+  {
+    title: 'The same range asked again',
+    unit: 'ms',
+    bar: 1,
+    run: () => milliseconds(() => log.getMinMaxForFieldDuringAllTime('GPS_speed')),
+    baseline: meansBaseline,
+  },
+]
+export default benches

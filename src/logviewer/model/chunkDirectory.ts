@@ -1,0 +1,180 @@
+import { AttitudeEstimator } from './attitude'
+import { logEventCodes } from './enums'
+import type { LogEvent } from './events'
+import { findFields, findTriple, readTriple, type Triple } from './frame'
+import type { FrameListener, LogParser } from './logParser'
+import { rcCommandScales, type RcCommandScale } from './rcCommandScale'
+import { mergeRanges, type LogStatistics, type ValueRange } from './statistics'
+
+/** A chunk begins at every fourth intra frame. */
+const intraFramesPerChunk = 4
+
+export interface WholeLogStatistics extends LogStatistics {
+  /** Ranges of the main and slow fields, by main field index. */
+  field: ValueRange[]
+}
+
+/**
+ * Where the chunks of a log begin, and what decoding one needs to know of the frames before it.
+ * Lists are indexed by chunk.
+ */
+export interface IntraframeDirectory {
+  /** Time of the first frame, in microseconds. */
+  times: number[]
+  /** Where that frame's marker stands in the file. */
+  offsets: number[]
+  /** How busy the first frame was, for the seek bar; empty when the log lacks the fields. */
+  avgThrottle: number[]
+  maxMotorDiff: number[]
+  maxRC: number[]
+  /** The attitude just before the first frame. */
+  initialIMU: AttitudeEstimator[]
+  /** The latest values of the other frame types; empty before any. */
+  initialSlow: Float64Array[]
+  initialGPSHome: Float64Array[]
+  /** Without the GPS frame's own time. */
+  initialGPS: Float64Array[]
+  hasEvent: Record<number, boolean>
+  minTime?: number
+  maxTime?: number
+  /** Microseconds during which logging was paused. */
+  unLoggedTime: number
+  stats?: WholeLogStatistics
+  /** Why the log cannot be opened. */
+  error?: string
+}
+
+export const emptyDirectory = (): IntraframeDirectory => ({
+  times: [],
+  offsets: [],
+  avgThrottle: [],
+  maxMotorDiff: [],
+  maxRC: [],
+  initialIMU: [],
+  initialSlow: [],
+  initialGPSHome: [],
+  initialGPS: [],
+  hasEvent: {},
+  unLoggedTime: 0,
+})
+
+/** Fills the directory of the log whose header the parser has read. */
+class ChunkDirectoryBuilder {
+  readonly directory = emptyDirectory()
+  private readonly estimator = new AttitudeEstimator()
+  private readonly gyro: Triple | undefined
+  private readonly acc: Triple | undefined
+  private readonly motors: number[]
+  private readonly rcCommands: number[]
+  private readonly rcCommandScales: RcCommandScale[]
+
+  private intraFrames = 0
+  private lastTime = 0
+  private slow = new Float64Array()
+  private home = new Float64Array()
+  private gps = new Float64Array()
+  private sawEnd = false
+
+  constructor(private readonly parser: LogParser) {
+    const fields = parser.frameDefs.I?.nameToIndex ?? new Map<string, number>()
+    this.gyro = findTriple(fields, 'gyroADC')
+    this.acc = findTriple(fields, 'accSmooth')
+    this.motors = findFields(fields, 'motor', 8)
+    this.rcCommands = findFields(fields, 'rcCommand', 3)
+    this.rcCommandScales = rcCommandScales(parser.sysConfig, fields)
+  }
+
+  readonly onFrameReady: FrameListener = (valid, frame, marker, offset) => {
+    if (marker === 'G') {
+      // Frames before the first home position are worth nothing to the statistics, but the speed
+      // and the satellites in them are true.
+      this.gps = frame.slice(1)
+    } else if (!valid) return
+    else if (marker === 'S') this.slow = frame.slice()
+    else if (marker === 'H') this.home = frame.slice()
+    else this.addMainFrame(frame, marker, offset)
+  }
+
+  private addMainFrame(frame: Float64Array, marker: 'I' | 'P', offset: number) {
+    const { directory, estimator, gyro, acc } = this
+    const time = frame[1] ?? 0
+    this.lastTime = time
+    directory.minTime ??= time
+    directory.maxTime = Math.max(directory.maxTime ?? time, time)
+    if (marker === 'I' && this.intraFrames++ % intraFramesPerChunk === 0) {
+      directory.times.push(time)
+      directory.offsets.push(offset)
+      directory.initialIMU.push(new AttitudeEstimator(estimator))
+      directory.initialSlow.push(this.slow)
+      directory.initialGPSHome.push(this.home)
+      directory.initialGPS.push(this.gps)
+      this.addActivity(frame)
+    }
+    if (gyro && acc) {
+      const { acc_1G, gyroScale } = this.parser.sysConfig
+      const rates = readTriple(frame, gyro)
+      estimator.updateEstimatedAttitude(rates, readTriple(frame, acc), time, acc_1G, gyroScale)
+    }
+  }
+
+  private addActivity(frame: Float64Array) {
+    const { directory } = this
+    if (this.motors.length) {
+      const values = this.motors.map((index) => frame[index] ?? 0)
+      const sum = values.reduce((total, value) => total + value, 0)
+      directory.avgThrottle.push(Math.round(sum / values.length))
+      directory.maxMotorDiff.push(Math.max(0, ...values) - Math.min(2000, ...values))
+    }
+    if (this.rcCommands.length) {
+      const strengths = this.rcCommands.map((index) => Math.abs(frame[index] ?? 0))
+      directory.maxRC.push(Math.max(...strengths) * (this.rcCommandScales[0]?.gain ?? 1))
+    }
+  }
+
+  readonly onEvent = ({ event, data }: LogEvent) => {
+    const { directory } = this
+    const chunk = directory.times.length - 1
+    if (chunk >= 0) directory.hasEvent[chunk] = true
+    if (event === logEventCodes.LOG_END) this.sawEnd = true
+    if (event === logEventCodes.LOGGING_RESUME && this.lastTime)
+      directory.unLoggedTime += data.currentTime - this.lastTime
+  }
+
+  /** Completes the directory when the log has been read, as far as that was possible. */
+  finish(error?: string): IntraframeDirectory {
+    const { directory, parser, rcCommandScales, sawEnd } = this
+    const { stats } = parser
+    directory.stats = { ...stats, field: mergeRanges(stats, rcCommandScales) }
+    directory.error = error
+    if (directory.minTime === undefined)
+      directory.error ??= sawEnd ? 'Logging paused, no data' : 'Log truncated, no data'
+    return directory
+  }
+}
+
+const messageOf = (failure: unknown): string =>
+  failure instanceof Error ? failure.message : String(failure)
+
+/** Reads log number `n` of the file, which spans `start` to `end`, once from start to end. */
+export function buildIntraframeDirectory(
+  parser: LogParser,
+  n: number,
+  start: number,
+  end: number,
+): IntraframeDirectory {
+  try {
+    parser.parseHeader(start, end)
+  } catch (failure) {
+    console.error(`Error parsing header of log #${n + 1}: ${messageOf(failure)}`)
+    return { ...emptyDirectory(), error: messageOf(failure) }
+  }
+  const builder = new ChunkDirectoryBuilder(parser)
+  parser.onFrameReady = builder.onFrameReady
+  parser.onEvent = builder.onEvent
+  try {
+    parser.parseLogData()
+    return builder.finish()
+  } catch (failure) {
+    return builder.finish(messageOf(failure))
+  }
+}

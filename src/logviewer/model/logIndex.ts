@@ -1,0 +1,58 @@
+import { LogByteStream } from './byteStream'
+import { buildIntraframeDirectory, type IntraframeDirectory } from './chunkDirectory'
+import { LogParser } from './logParser'
+
+/** The first header line of every log. */
+export const FLIGHT_LOG_START_MARKER = new TextEncoder().encode(
+  'H Product:Blackbox flight data recorder by Evander Whitlocke\n',
+)
+
+/** The logs of a file. Nothing is read until it is asked for, and then only once. */
+export class LogIndex {
+  private beginOffsets?: number[]
+  private directories?: IntraframeDirectory[]
+
+  constructor(private readonly data: Uint8Array) {}
+
+  getLogCount(): number {
+    return this.getBeginOffsets().length - 1
+  }
+
+  /** Where log `n` begins; the end of the file for the number after the last. */
+  getLogBeginOffset(n: number): number {
+    return this.getBeginOffsets()[n] ?? this.data.length
+  }
+
+  getIntraframeDirectory(n: number): IntraframeDirectory | undefined {
+    return this.getIntraframeDirectories()[n]
+  }
+
+  getIntraframeDirectories(): readonly IntraframeDirectory[] {
+    this.directories ??= this.readLogs()
+    return this.directories
+  }
+
+  private readLogs(): IntraframeDirectory[] {
+    const parser = new LogParser(this.data)
+    return Array.from({ length: this.getLogCount() }, (_, n) =>
+      buildIntraframeDirectory(parser, n, this.getLogBeginOffset(n), this.getLogBeginOffset(n + 1)),
+    )
+  }
+
+  private getBeginOffsets(): readonly number[] {
+    this.beginOffsets ??= findLogs(this.data)
+    return this.beginOffsets
+  }
+}
+
+/** Where each log begins, and the end of the file. */
+function findLogs(data: Uint8Array): number[] {
+  const stream = new LogByteStream(data)
+  const offsets: number[] = []
+  for (;;) {
+    const offset = stream.nextOffsetOf(FLIGHT_LOG_START_MARKER)
+    if (offset === -1) return [...offsets, data.length]
+    offsets.push(offset)
+    stream.pos = offset + FLIGHT_LOG_START_MARKER.length
+  }
+}
