@@ -1,0 +1,39 @@
+// @vitest-environment jsdom
+import { expect, it, vi } from 'vitest'
+import { MspCode } from '@/msp/codes'
+import { MspDataView } from '@/msp/dataView'
+import { mspListEncoders, mspReplyDecoders, mspRequestEncoders } from '@/msp/messages'
+import { connectedBoard } from '@/msp/messages/roundTrip'
+import { crunch } from '@/msp/mspHelper'
+import { wiredBoard } from './wired'
+
+/** Each is asked for its first row. */
+const tables: number[] = [
+  MspCode.MSP2_GET_TEXT,
+  MspCode.MSP_VTXTABLE_BAND,
+  MspCode.MSP_VTXTABLE_POWERLEVEL,
+]
+
+it.each([44, 45, 46, 47, 48, 49])(
+  'stays as it is when the application reads all and writes it back, with API 1.%i',
+  async (minor) => {
+    vi.spyOn(console, 'log').mockReturnValue()
+    const { board, ask } = await wiredBoard({ api: `1.${minor}` })
+    const store = connectedBoard(`1.${minor}.0`)
+    const settings = () => Object.entries(board.settings.live).map((each) => each.join(': '))
+    const asNew = settings()
+
+    for (const [code, decode] of mspReplyDecoders) {
+      const isTable = tables.includes(code)
+      const reply = isTable ? ask(code, 1) : code in board.settings.live && ask(code)
+      if (reply) decode(new MspDataView(Uint8Array.from(reply).buffer), store)
+    }
+    for (const [code, encode] of mspListEncoders) {
+      for (const element of encode(store)) ask(code, ...element)
+    }
+    for (const code of mspRequestEncoders.keys()) ask(code, ...crunch(code, 1))
+
+    expect(settings()).toEqual(asNew)
+    board.check()
+  },
+)

@@ -1,0 +1,224 @@
+import { EventEmitter, once } from 'node:events'
+import { flatten } from './bytes'
+import { createTerminal, runCommand } from './cli'
+import { createCarrier, type Faults, type Link, struck } from './faults'
+import { createReader, encodeLines, encodeReply, type Request } from './frames'
+import { type Firmware, loadFirmware, Settings } from './state'
+
+/** What a board is like. What is not fixed may change while it runs. */
+export interface Options {
+  /** "1.43" to "1.49". */
+  readonly api: string
+  readonly identifier: string
+  readonly firmware: string
+  /** It has a GPS receiver, with a fix. */
+  readonly gps: boolean
+  /** The flight log on its flash chip, and whether it packs the blocks that it sends of it. */
+  flash: Uint8Array
+  packsFlash: boolean
+  /**
+   * A reboot seen from outside: the link drops and the board is found again later; or the link is
+   * kept and the board silent for a while; or the board stays away.
+   */
+  reboot: 'drop' | 'keep' | 'away'
+  bootMs: number
+  /** After a reboot the computer takes it for another device. */
+  newDevice: boolean
+  /** The command "save" is answered before the board reboots. */
+  answersSave: boolean
+  readonly faults: Faults
+  /** For everything random. */
+  readonly seed: number
+}
+
+const usual: Omit<Options, 'faults'> = {
+  api: '1.48',
+  identifier: 'DRVL',
+  firmware: '2026.6.0',
+  gps: false,
+  flash: Uint8Array.from({ length: 50_000 }, (_, i) => (i % 5) * (i % 7) + (i >> 12)),
+  packsFlash: true,
+  reboot: 'drop',
+  bootMs: 1200,
+  newDevice: false,
+  answersSave: true,
+  seed: 1,
+}
+
+export interface LoggedRequest {
+  /** Milliseconds since the board was made. */
+  time: number
+  code: number
+  payload: Uint8Array
+}
+
+interface Events {
+  request: [LoggedRequest]
+  problem: [string]
+  /** The board can be found, or no more. */
+  plugged: [boolean]
+}
+
+export async function createBoard(options: Partial<Options> = {}): Promise<Board> {
+  const whole = { ...usual, faults: {}, ...options }
+  return new Board(whole, await loadFirmware(whole))
+}
+
+/** A flight controller: bytes in, bytes out. What carries them is not its business. */
+export class Board extends EventEmitter<Events> {
+  readonly requests: LoggedRequest[] = []
+  /** What no application should send. */
+  readonly problems = new Set<string>()
+  readonly settings: Settings
+  plugged = true
+  rebooting = false
+
+  private waitedFor?: LoggedRequest
+  private readonly made = performance.now()
+  private running = true
+  private startTimer?: NodeJS.Timeout
+  private link?: Link
+  private carrier?: ReturnType<typeof createCarrier>
+  private reader = this.newReader()
+  /** Takes the bytes instead of the reader once a "#" has switched the link over. */
+  private terminal?: (byte: number) => void
+
+  constructor(
+    readonly options: Options,
+    readonly firmware: Firmware,
+  ) {
+    super()
+    this.settings = new Settings(firmware.messages)
+  }
+
+  get faults() {
+    return this.options.faults
+  }
+  get now() {
+    return performance.now() - this.made
+  }
+
+  /** From now on the board speaks to this link. */
+  connect(link: Link) {
+    this.link = link
+    this.carrier = createCarrier(link, this.options)
+    this.reader = this.newReader()
+  }
+
+  receive(chunk: Uint8Array) {
+    for (const byte of chunk) {
+      if (!this.running) return
+      if (this.terminal) this.terminal(byte)
+      else this.reader(byte)
+    }
+  }
+
+  /** Leaves time for the reply, then starts anew with the stored settings. */
+  reboot(how = this.options.reboot) {
+    this.rebooting = true
+    clearTimeout(this.startTimer)
+    this.startTimer = setTimeout(() => {
+      if (how === 'keep') this.running = false
+      else this.unplug()
+      if (how !== 'away') this.startTimer = setTimeout(() => this.plugIn(), this.options.bootMs)
+    }, 20)
+  }
+
+  /** Pulls its cable, and with it the power. */
+  unplug() {
+    clearTimeout(this.startTimer)
+    this.running = false
+    this.plugged = false
+    this.emit('plugged', false)
+    this.link?.close()
+  }
+
+  plugIn() {
+    clearTimeout(this.startTimer)
+    this.settings.load()
+    this.reader = this.newReader()
+    this.terminal = undefined
+    this.rebooting = false
+    this.running = true
+    if (this.plugged) return
+    this.plugged = true
+    this.emit('plugged', true)
+  }
+
+  /** The next request of this code after the one that was last waited for. */
+  async waitFor(code: number, ms = 5000): Promise<LoggedRequest> {
+    const signal = AbortSignal.timeout(ms)
+    for (;;) {
+      // Tests may empty the list in between.
+      const seen = this.requests.findIndex((each) => each === this.waitedFor) + 1
+      const request = this.requests.slice(seen).find((each) => each.code === code)
+      if (request) return (this.waitedFor = request)
+      await once(this, 'request', { signal }).catch((cause: unknown) => {
+        throw new Error(`MSP ${code} did not come within ${ms} ms`, { cause })
+      })
+    }
+  }
+
+  /** Fails on everything that no application should send, except what the test expects. */
+  check(...expected: RegExp[]) {
+    const rest = [...this.problems].filter(
+      (problem) => !expected.some((each) => each.test(problem)),
+    )
+    if (rest.length > 0) throw new Error(`The board was sent ${rest.join('; ')}`)
+  }
+
+  private newReader() {
+    return createReader({
+      request: (request) => this.takeRequest(request),
+      damaged: () => this.report('a damaged request'),
+      command: (line) => this.takeCommand(line),
+      stray: (byte) => {
+        if (byte === 0x23) this.terminal = createTerminal(this, (text) => this.print(text))
+      },
+    })
+  }
+
+  private takeRequest(request: Request) {
+    const { code, payload } = request
+    const logged = { time: this.now, code, payload }
+    this.requests.push(logged)
+    this.emit('request', logged)
+    if (struck(this.faults, 'silent', code)) return
+    const refused = struck(this.faults, 'unsupported', code)
+    const reply = refused ? undefined : this.answer(code, payload)
+    this.carrier?.carryFrame(encodeReply(request, reply), code)
+  }
+
+  /** Kept bytes come first: a test can lay some in the place of what the board works out. */
+  private answer(code: number, payload: Uint8Array): Uint8Array | undefined {
+    const kept = this.settings.live[code]
+    if (kept) return kept
+    const handler = this.firmware.messages[code]
+    if (handler === undefined) this.report(`MSP ${code}, which the board does not know`)
+    if (typeof handler !== 'function') return undefined
+    try {
+      const reply = handler(payload, this) || undefined
+      return Array.isArray(reply) ? Uint8Array.from(flatten(reply)) : reply
+    } catch (error) {
+      this.report(`MSP ${code} with [${payload.join(' ')}]: ${error}`)
+      return undefined
+    }
+  }
+
+  private takeCommand(line: string) {
+    // Older firmware has its command line on the raw link only.
+    if (this.options.firmware.localeCompare('4.5.4', 'en', { numeric: true }) < 0) return
+    runCommand(line, this, (lines) => {
+      if (!this.rebooting || this.options.answersSave) this.carrier?.carry(encodeLines(lines))
+    })
+  }
+
+  private print(text: string) {
+    this.carrier?.carry(Buffer.from(text, 'latin1'))
+  }
+
+  private report(problem: string) {
+    this.problems.add(problem)
+    this.emit('problem', problem)
+  }
+}
