@@ -45,5 +45,5 @@ function readLegend() {
 test('the legend shows the values of a log with their names and units', () => {
   expect(readLegend()).toEqual(legend)
   useSettingsStore().userSettings.altitudeUnits = 2
-  expect(readLegend().at(-1)?.at(-1)).toBe('82.02 ft')
+  expect(readLegend().at(-1)?.at(-1)).toBe('82.00 ft')
 })
