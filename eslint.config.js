@@ -5,7 +5,7 @@ import ts from 'typescript-eslint'
  * The rooms of `src`, lowest first. Code may use its own room and those below it; types may come
  * from anywhere. See ARCHITECTURE.md.
  */
-const rooms = ['shell', 'connection', 'msp', 'window']
+const rooms = ['shell', 'account', 'connection', 'msp', 'options', 'window']
 
 /** @type {import('eslint').Linter.Config[]} */
 const noUpwardImports = rooms.slice(0, -1).map((room, i) => ({

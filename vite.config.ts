@@ -4,6 +4,7 @@ import ui from '@nuxt/ui/vite'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import packageFile from './package.json' with { type: 'json' }
+import { offlineStart } from './scripts/offline.js'
 import { textTypes } from './scripts/texts.js'
 
 /** The short revision; a tree without its history has none. */
@@ -51,6 +52,7 @@ export default defineConfig({
       components: { dirs: [], dts: '.nuxt-ui/components.d.ts' },
       icon: { clientBundle: { scan: { globInclude: ['src/**/*.{vue,ts}'] } } },
     }),
+    offlineStart(),
   ],
   test: { include: ['{src,test,scripts}/**/*.test.ts'] },
 })

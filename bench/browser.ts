@@ -11,7 +11,10 @@ export async function inBrowser<T>(job: (page: Page, address: string) => Promise
     args: ['--js-flags=--expose-gc', '--enable-precise-memory-info'],
   })
   try {
-    const page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
+    const page = await browser.newPage({
+      viewport: { width: 1440, height: 900 },
+      serviceWorkers: 'block',
+    })
     await page.addInitScript(() => localStorage.setItem('firstRun', 'true'))
     return await job(page, server.resolvedUrls?.local[0] ?? '')
   } finally {

@@ -2,11 +2,20 @@ import '@/shell/storeRoot'
 import ui from '@nuxt/ui/vue-plugin'
 import { createApp } from 'vue'
 import { isMspCancelledError } from '@/msp/errors'
+import { initializeSerialBackend } from '@/msp/serialBackend'
 import { i18n } from '@/shell/i18n'
 import { startLogChannel } from '@/shell/log/channel'
 import { storeRoot } from '@/shell/storeRoot'
+import { applyStoredTheme } from '@/shell/theme'
 import App from '@/window/App.vue'
-import { initializeAfterI18n, openOptionsOnFirstRun, purgeStaleStorage } from '@/window/start'
+import { keepForOffline } from '@/window/offline'
+import {
+  initializeAfterI18n,
+  openOptionsOnFirstRun,
+  purgeStaleStorage,
+  showNetworkOnlyNotice,
+  startServices,
+} from '@/window/start'
 import '@/styles/main.css'
 
 // A request that a tab change cancelled is nobody's fault.
@@ -15,8 +24,12 @@ addEventListener('unhandledrejection', (event) => {
 })
 
 purgeStaleStorage()
+applyStoredTheme() // before anything is drawn: nobody wants a white flash at night
 await i18n.init()
 createApp(App).use(storeRoot).use(ui).mount('#main-wrapper')
 startLogChannel()
 initializeAfterI18n()
-openOptionsOnFirstRun()
+startServices()
+initializeSerialBackend()
+showNetworkOnlyNotice(openOptionsOnFirstRun)
+await keepForOffline()

@@ -1,8 +1,14 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { BeeperSet, dshotBeaconNames } from './beeperSet'
 import { FeatureSet } from './featureSet'
 import { useFlightControllerStore } from './flightController'
+
+const sendChangeEvents = vi.hoisted(() => vi.fn())
+vi.mock('@/shell/analytics', async (original) => ({
+  ...(await original<typeof import('@/shell/analytics')>()),
+  getAnalytics: () => ({ sendChangeEvents }),
+}))
 
 const crsf = ['USE_SERIALRX_CRSF', 'USE_GPS']
 const left = (apiVersion: string, buildOptions: string[]) =>
@@ -46,6 +52,15 @@ test('switching a feature off and on again gives the same mask, whatever its hig
   expect(features.peekMask()).toBe(0x80000200)
   features.enable('GPS')
   expect(features.peekMask()).toBe(mask)
+})
+
+test('what the pilot switched is reported when it is saved, once', () => {
+  const features = new FeatureSet({ apiVersion: '1.46.0', buildOptions: [] })
+  features.enable('OSD')
+  features.updateData({ name: 'GPS', checked: true })
+  features.updateData({ name: 'GPS', checked: false })
+  expect([features.getMask(), features.getMask()]).toEqual([0x40000, 0x40000])
+  expect(sendChangeEvents.mock.calls).toEqual([['FlightController', { FeatureGPS: 'Off' }]])
 })
 
 test('a beeper is off when its bit is set', () => {

@@ -1,3 +1,4 @@
+import { EVENT_CATEGORIES, getAnalytics } from '@/shell/analytics'
 import { isAtLeast } from '@/shell/versions'
 import { bitCheck, bitClear, bitSet } from './bits'
 import type { BoardConfig } from './state'
@@ -61,12 +62,19 @@ function isBuiltIn({ name, dependsOn }: Feature, { apiVersion, buildOptions }: B
   return false
 }
 
+function changeMask({ features, mask }: FeatureSet, name: FeatureName, change: typeof bitSet) {
+  const feature = features.find((feature) => feature.name === name)
+  return feature ? change(mask, feature.bit) : mask
+}
+
 /** The features that a board was built with, and which of them are on. */
 export class FeatureSet {
   // The store is observable, which `#private` members would not survive.
   readonly features: Feature[]
   /** Unsigned; bits of features that the board does not have stay as the board sent them. */
   mask = 0
+  /** What the pilot switched since the last save, for the usage statistics. */
+  changes: Record<string, 'On' | 'Off'> = {}
 
   constructor(build: Build) {
     this.features = allFeatures
@@ -80,6 +88,15 @@ export class FeatureSet {
 
   findFeatureByBit(bit: number) {
     return this.features.find((feature) => feature.bit === bit)
+  }
+
+  /** The mask to save; what has changed is then reported. */
+  getMask(): number {
+    if (Object.keys(this.changes).length > 0) {
+      getAnalytics()?.sendChangeEvents(EVENT_CATEGORIES.FLIGHT_CONTROLLER, this.changes)
+      this.changes = {}
+    }
+    return this.mask
   }
 
   peekMask(): number {
@@ -96,16 +113,18 @@ export class FeatureSet {
     )
   }
 
+  /** Switches a feature as the pilot wants it. */
   updateData({ name, checked }: { name: FeatureName; checked: boolean }) {
-    const feature = this.features.find((feature) => feature.name === name)
-    if (feature) this.setMask((checked ? bitSet : bitClear)(this.mask, feature.bit))
+    if (checked) this.enable(name)
+    else this.disable(name)
+    this.changes[`Feature${name}`] = checked ? 'On' : 'Off'
   }
 
   enable(name: FeatureName) {
-    this.updateData({ name, checked: true })
+    this.setMask(changeMask(this, name, bitSet))
   }
 
   disable(name: FeatureName) {
-    this.updateData({ name, checked: false })
+    this.setMask(changeMask(this, name, bitClear))
   }
 }

@@ -3,6 +3,7 @@ import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { MspBuffer } from './buffer'
 import { MspCode, mspCodeName } from './codes'
+import { createDataflashRead } from './dataflash'
 import { process_data } from './dispatch'
 import type { MspReply } from './dispatch'
 import { isMspCancelledError, MspError } from './errors'
@@ -96,6 +97,7 @@ export function createMspHelper(msp: RequestQueue) {
       for (const channel of channels) buffer.push16(channel)
       msp.send_message(MspCode.MSP_SET_RAW_RC, buffer)
     },
+    dataflashRead: createDataflashRead(msp),
     loadSerialConfig: () => msp.promise(MspCode.MSP2_COMMON_SERIAL_CONFIG),
 
     disableArming,

@@ -1,3 +1,4 @@
+import { EVENT_CATEGORIES, withAnalytics } from './analytics'
 import { eventBus } from './eventBus'
 import { setConfig } from './settings'
 import { tabAdapters } from './tabs/view'
@@ -8,6 +9,10 @@ export const isExpertMode = () => vm.expertMode
 
 export function setExpertMode(on: boolean, { persist = true } = {}): void {
   vm.expertMode = on
+  const status = on ? 'On' : 'Off'
+  withAnalytics((client) =>
+    client.sendEvent(EVENT_CATEGORIES.APPLICATION, 'ExpertMode', { status }),
+  )
   tabAdapters[useNavigationStore().activeTab]?.expertModeChanged?.(on)
   eventBus.$emit('expert-mode-change', on)
   if (persist) setConfig({ expertMode: on })

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
-import { isDevelopmentBuild, purgeStaleStorage } from './start'
+import { isDeleteAccountPath, isDevelopmentBuild, purgeStaleStorage } from './start'
 
 it.each([
   ['https://pr123.example.org/', true],
@@ -12,6 +12,15 @@ it.each([
   ['nothing', false],
 ])('takes %s for a preview: %s', (address, preview) => {
   expect(isDevelopmentBuild(address)).toBe(preview)
+})
+
+it.each([
+  ['/delete', true],
+  ['/delete/', true],
+  ['/delete/now', false],
+  ['/', false],
+])('takes %s for the link that deletes an account: %s', (path, deletes) => {
+  expect(isDeleteAccountPath(path)).toBe(deletes)
 })
 
 it('forgets stale entries, all of them, and keeps the rest', () => {

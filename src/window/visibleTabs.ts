@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import { useAuthStore } from '@/account/authStore'
 import { hasBuildOption } from '@/msp/boardTests'
 import type { FeatureSet } from '@/msp/featureSet'
 import { useFlightControllerStore } from '@/msp/flightController'
@@ -30,10 +31,12 @@ export function useVisibleTabs() {
   const connection = useConnectionStore()
   const navigation = useNavigationStore()
   const board = useFlightControllerStore()
+  const auth = useAuthStore()
 
-  const modes = computed((): TabMode[] =>
-    connection.connectionValid ? ['shared', 'connected', 'cli'] : ['shared', 'disconnected'],
-  )
+  const modes = computed((): TabMode[] => {
+    const always: TabMode[] = auth.isLoggedIn ? ['shared', 'loggedin'] : ['shared']
+    return always.concat(connection.connectionValid ? ['connected', 'cli'] : 'disconnected')
+  })
   return computed(() =>
     tabDefinitions.filter(
       (entry) =>

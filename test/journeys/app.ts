@@ -9,10 +9,12 @@ interface Options {
 }
 
 /** Journeys through the built application. It may neither complain nor ask any host outside. */
-export const test = base.extend<Options & { watched: undefined }>({
+export const test = base.extend<Options & { hosts: string[]; watched: undefined }>({
   expectedErrors: [[], { option: true }],
+  /** Those that the application may ask. */
+  hosts: ({ baseURL }, use) => use([new URL(baseURL ?? '').host]),
   watched: [
-    async ({ context, baseURL, expectedErrors }, use) => {
+    async ({ context, hosts, expectedErrors }, use) => {
       const complaints: string[] = []
       const complain = (text: string) => {
         if (!expectedErrors.some((error) => error.test(text))) complaints.push(text)
@@ -23,8 +25,8 @@ export const test = base.extend<Options & { watched: undefined }>({
       })
       context.on('request', (request) => {
         const { protocol, host } = new URL(request.url())
-        const outside = protocol.startsWith('http') && host !== new URL(baseURL ?? '').host
-        if (outside) complaints.push(`asked ${request.url()}`)
+        if (protocol.startsWith('http') && !hosts.includes(host))
+          complaints.push(`asked ${request.url()}`)
       })
       await use(undefined)
       expect(complaints).toEqual([])

@@ -57,9 +57,11 @@ test('menus and the log panel stay in place at another scale', async ({ page }) 
     menuButton.boundingBox(),
     page.getByRole('menu').boundingBox(),
   ])
-  // Opened upward, from the side at which its button stands.
-  expect(menu && button && button.y - (menu.y + menu.height)).toBeLessThan(16)
-  expect(menu && button && Math.abs(menu.x - button.x)).toBeLessThan(16)
+  // Opened upward, right above its button.
+  if (!button || !menu) throw new Error('The menu is not there.')
+  expect(button.y - (menu.y + menu.height)).toBeLessThan(16)
+  expect(menu.x).toBeLessThan(button.x)
+  expect(menu.x + menu.width).toBeGreaterThan(button.x + button.width)
 
   await page.getByRole('menuitem', { name: 'Log' }).click()
   const panel = page.getByRole('region', { name: 'Log' })

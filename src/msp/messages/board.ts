@@ -182,7 +182,7 @@ export const boardMessages: Message[] = [
     reply: MspCode.MSP_FEATURE_CONFIG,
     request: MspCode.MSP_SET_FEATURE_CONFIG,
     read: (view, { features: { features } }) => readMask(view, (mask) => features?.setMask(mask)),
-    write: (buffer, { features: { features } }) => buffer.push32(features?.peekMask() ?? 0),
+    write: (buffer, { features: { features } }) => buffer.push32(features?.getMask() ?? 0),
   },
   {
     reply: MspCode.MSP_BEEPER_CONFIG,

@@ -1,6 +1,7 @@
 import type { BeeperSet } from '../beeperSet'
 import type { LedRecord } from '../ledStripWord'
 import type { FeatureSet } from '../featureSet'
+import type { PortClaims } from '../portClaims'
 import type { SerialPortFunction } from '../serialPorts'
 import { zeros } from './zeros'
 
@@ -157,7 +158,11 @@ export const configuration = () => ({
   voltageMeterConfigs: [] as VoltageMeterConfig[],
   currentMeterConfigs: [] as CurrentMeterConfig[],
 
-  serialConfig: { ports: [] as SerialPort[] },
+  serialConfig: { ports: [] } as {
+    ports: SerialPort[]
+    /** Read when first needed; `null` when the board does not know. */
+    claims?: PortClaims | null
+  },
   rxConfig: {
     ...zeros(
       'serialrx_provider',

@@ -88,9 +88,14 @@ export const i18n = {
   },
 
   /** Whether a key made at run time has a text; `getMessage` then takes it. */
-  existsMessage: (key: string): key is TextKey => translator.value.find(key) !== undefined,
+  existsMessage: (key: string): key is TextKeyWith => translator.value.find(key) !== undefined,
 
   getLanguagesAvailables: (): LanguageCode[] => [...languageCodes],
+  /** What a choice is called in the language in use. */
+  getLanguageLabel: (choice: LanguageChoice): string =>
+    choice === 'DEFAULT'
+      ? t('language_DEFAULT', { systemLanguage: t(`language_${getSystemLocale()}`) })
+      : t(`language_${choice}`),
   getCurrentLocale: () => translator.value.language,
   getSystemLocale,
   getUiLocale: (code: string = translator.value.language) => languages[findLanguage(code) ?? 'en'],

@@ -88,14 +88,14 @@ it('survives a cleanup that throws and a tab that does not load', async () => {
 })
 
 it('lets the connection layer overtake a tab that is still loading', async () => {
-  let arrive = (_: { default: object }) => {}
+  let arrive: ((tab: { default: object }) => void) | undefined
   vi.spyOn(tabComponents, 'help').mockReturnValueOnce(new Promise((done) => (arrive = done)))
   switchTab('help')
   unmountTabView()
   expect(switchTab('landing')).toBe(true)
   await vi.waitFor(() => expect(tabViewState.activeTabName).toBe('landing'))
   registerTabAdapter({})
-  arrive({ default: {} })
+  arrive?.({ default: {} })
   await new Promise((done) => setTimeout(done))
   expect(tabViewState.activeTabName).toBe('landing')
 })

@@ -1,4 +1,5 @@
 import type { Component } from 'vue'
+import { withAnalytics } from '../analytics'
 import { useConnectionStore } from '../connection'
 import { fromAbove } from '../fromAbove'
 import { i18n, t } from '../i18n'
@@ -58,8 +59,15 @@ async function openTab(key: string): Promise<void> {
   // The connection layer may have put another tab, or none, in its place meanwhile.
   const overtaken = () => view !== tabViewState.activeTabKey
   if (overtaken()) return
-  if (component) tabSwitchCleanup(() => overtaken() || switchTabView(key, component))
-  else useNavigationStore().tabSwitchInProgress = false
+  if (!component) {
+    useNavigationStore().tabSwitchInProgress = false
+    return
+  }
+  tabSwitchCleanup(() => {
+    if (overtaken()) return
+    withAnalytics((client) => client.sendAppView(key))
+    switchTabView(key, component)
+  })
 }
 
 async function loadTab(key: string): Promise<Component | undefined> {

@@ -50,7 +50,10 @@ export function scriptedSerial({
         port.readable = new ReadableStream({
           start(reading) {
             opening.onmessage = ({ data }) => reading.enqueue(new Uint8Array(data))
-            lose = () => reading.error(failure('NetworkError', 'The device has been lost.'))
+            lose = () => {
+              opening.onmessage = null
+              reading.error(failure('NetworkError', 'The device has been lost.'))
+            }
           },
           cancel() {
             opening.onmessage = null

@@ -1,0 +1,97 @@
+import type { Page } from '@playwright/test'
+import { rankSearchEntries } from '@/options/searchEntries'
+import { settingsSearchIndex } from '@/options/settingsSearchIndex'
+import texts from '../public/locales/en/messages.json'
+import { inBrowser } from './browser'
+import { milliseconds } from './measure'
+import type { Bench } from './measure'
+
+const entries = settingsSearchIndex.map((entry) => ({
+  ...entry,
+  label: texts[entry.labelKey].message,
+  tabLabel: entry.tab,
+  sectionLabel: entry.sectionKey ? texts[entry.sectionKey].message : '',
+}))
+// What a board with everything fitted adds.
+const candidates = [...entries, ...entries.slice(0, 34)]
+
+/** Each letter of some searches that find a lot, the median of 21 times; gives the slowest. */
+async function slowest(search: (query: string) => unknown): Promise<number> {
+  const words = ['motor', 'gps', 'e', 'serial port']
+  const medians: number[] = []
+  for (const query of words.flatMap((word) => [...word].map((_, i) => word.slice(0, i + 1)))) {
+    const times: number[] = []
+    for (let i = 0; i < 21; i++) times.push(await milliseconds(() => search(query)))
+    medians.push(times.sort((a, b) => a - b)[10] ?? 0)
+  }
+  return Math.max(...medians)
+}
+
+/** Opens the search as if a board with every tab were connected. */
+async function openSearch(page: Page, address: string) {
+  await page.goto(address)
+  await page.locator('.tab-landing').waitFor()
+  await page.evaluate(
+    (tabs) => {
+      const root = document.getElementById('main-wrapper') as unknown as {
+        __vue_app__: { config: { globalProperties: { $pinia: { _s: Map<string, object> } } } }
+      }
+      const stores = root.__vue_app__.config.globalProperties.$pinia._s
+      Object.assign(stores.get('connection') ?? {}, { connectionValid: true })
+      Object.assign(stores.get('navigation') ?? {}, { allowedTabs: tabs })
+    },
+    settingsSearchIndex.map(({ tab }) => tab),
+  )
+  await page.keyboard.press('Control+k')
+  await page.getByRole('dialog').getByRole('textbox').waitFor()
+}
+
+/** From a letter put into an input until the frame with what it changes has been painted. */
+const typing = (page: Page, sign: string) =>
+  page.evaluate(async (sign) => {
+    const input = document.activeElement as HTMLInputElement
+    const times: number[] = []
+    for (const text of ['s', 'se', 'ser', 'seri', 'seria', 'serial']) {
+      const start = performance.now()
+      input.value = text
+      input.dispatchEvent(new InputEvent('input', { bubbles: true }))
+      await new Promise(requestAnimationFrame)
+      await new Promise((painted) => setTimeout(painted))
+      times.push(performance.now() - start)
+    }
+    if (!document.querySelector(sign)) throw new Error(`There is no ${sign}.`)
+    return Math.max(...times)
+  }, sign)
+
+const benches: Bench[] = [
+  {
+    title: 'ranking 255 settings for a letter, the slowest',
+    unit: 'ms',
+    bar: 2,
+    run: () => slowest((query) => rankSearchEntries(candidates, query)),
+    baseline: {
+      title: 'one pass over their labels',
+      run: () => slowest((query) => candidates.filter(({ label }) => label.includes(query))),
+    },
+  },
+  {
+    title: 'from a letter typed to the painted results, the slowest',
+    unit: 'ms',
+    bar: 50,
+    run: () =>
+      inBrowser(async (page, address) => {
+        await openSearch(page, address)
+        return typing(page, '[role=dialog] li')
+      }),
+    baseline: {
+      title: 'a bare input',
+      run: () =>
+        inBrowser(async (page) => {
+          await page.setContent('<input autofocus>')
+          await page.locator('input').focus()
+          return typing(page, 'input')
+        }),
+    },
+  },
+]
+export default benches

@@ -1,0 +1,152 @@
+import type { Page } from '@playwright/test'
+import type { MSP as Protocol } from '../src/msp/MSP'
+import { startBoard } from '../test/board/startBoard'
+import { inBrowser } from './browser'
+import type { Bench } from './measure'
+
+declare const MSP: typeof Protocol
+declare const gc: () => void
+
+const seconds = Number(process.env.SETUP_SECONDS ?? 60)
+
+/** Runs a job in the setup tab of a board that rocks and turns. */
+const inSetupTab = (job: (page: Page) => Promise<number>) => () =>
+  inBrowser(async (page, address) => {
+    const board = await startBoard()
+    try {
+      await page.addInitScript(() => localStorage.setItem('expertMode', 'true'))
+      await page.goto(`${address}?connect=${board.url}`)
+      await page.locator('.tab-setup canvas').waitFor()
+      return await job(page)
+    } finally {
+      await board.close()
+    }
+  })
+
+/** Without the model, which takes its time where no graphics chip draws it. */
+const withoutModel = (job: (page: Page) => Promise<number>) =>
+  inSetupTab(async (page) => {
+    await page.route('**/*.gltf', (route) => route.abort())
+    await page.getByRole('button', { name: 'Ports', exact: true }).click()
+    await page.getByRole('button', { name: 'Setup', exact: true }).click()
+    await page.locator('.tab-setup canvas').waitFor()
+    await page.waitForTimeout(1000)
+    return job(page)
+  })
+
+/** The milliseconds from one change of the numbers to the next, on average. */
+const betweenNumbers = (page: Page) =>
+  page.evaluate(async (seconds) => {
+    const numbers = document.querySelector('.tab-setup dl')
+    if (!numbers) throw new Error('There are no numbers.')
+    let changes = 0
+    new MutationObserver(() => changes++).observe(numbers, { childList: true, subtree: true })
+    await new Promise((done) => setTimeout(done, seconds * 1000))
+    return (seconds * 1000) / changes
+  }, seconds)
+
+/** The longest time in milliseconds for which the page did not react; 50 if it never took so long. */
+const longestTask = (page: Page) =>
+  page.evaluate(async (seconds) => {
+    let longest = 50
+    new PerformanceObserver((list) => {
+      for (const { duration } of list.getEntries()) longest = Math.max(longest, duration)
+    }).observe({ type: 'longtask' })
+    await new Promise((done) => setTimeout(done, seconds * 1000))
+    return longest
+  }, seconds)
+
+const heap = (page: Page) =>
+  page.evaluate(() => {
+    gc()
+    const { memory } = performance as Performance & { memory: { usedJSHeapSize: number } }
+    return memory.usedJSHeapSize / 1e6
+  })
+
+/** What an evening leaves behind, in megabytes. */
+async function evening(page: Page) {
+  const tab = (name: string) => page.getByRole('button', { name, exact: true })
+  const canvas = page.locator('.tab-setup canvas')
+  async function lookElsewhere(times: number) {
+    for (let i = 0; i < times; i++) {
+      await tab('Ports').click()
+      await canvas.waitFor({ state: 'detached' })
+      await tab('Setup').click()
+      await canvas.waitFor()
+    }
+  }
+  await page.evaluate(() => {
+    const contexts = new Set<WeakRef<WebGL2RenderingContext>>()
+    const { getContext } = HTMLCanvasElement.prototype
+    HTMLCanvasElement.prototype.getContext = function (this: HTMLCanvasElement, ...kind: [string]) {
+      const context = getContext.apply(this, kind)
+      if (context instanceof WebGL2RenderingContext) contexts.add(new WeakRef(context))
+      return context
+    } as typeof getContext
+    Object.assign(window, {
+      liveContexts: () =>
+        [...contexts].filter((context) => context.deref()?.isContextLost() === false).length,
+    })
+  })
+  // The first ones still fill caches.
+  await lookElsewhere(5)
+  const before = await heap(page)
+  await lookElsewhere(40)
+  for (let i = 0; i < 5; i++) {
+    await page.getByRole('button', { name: 'Erase Settings' }).click()
+    await page.getByRole('dialog').getByRole('button', { name: 'Erase' }).click()
+    await page.waitForTimeout(500)
+  }
+  const live = await page.evaluate(() =>
+    (window as unknown as { liveContexts: () => number }).liveContexts(),
+  )
+  if (live > 1) throw new Error(`${live} drawing contexts are left.`)
+  await tab('Ports').click()
+  await canvas.waitFor({ state: 'detached' })
+  const polls = await page.evaluate(async () => {
+    await new Promise((done) => setTimeout(done, 500))
+    return MSP.callbacks.filter(({ code }) => code === 108).length
+  })
+  if (polls > 0) throw new Error('The attitude is still asked for.')
+  await tab('Setup').click()
+  await canvas.waitFor()
+  return (await heap(page)) - before
+}
+
+const timer = (page: Page) =>
+  page.evaluate(async () => {
+    const start = performance.now()
+    await new Promise<void>((done) => {
+      let ticks = 0
+      const job = setInterval(() => {
+        if (++ticks < 100) return
+        clearInterval(job)
+        done()
+      }, 33)
+    })
+    return (performance.now() - start) / 100
+  })
+
+export default [
+  {
+    title: `setup tab, from one change of the numbers to the next, over ${seconds} s`,
+    unit: 'ms',
+    bar: 40,
+    run: withoutModel(betweenNumbers),
+    baseline: { title: 'the bare timer', run: () => inBrowser(timer) },
+  },
+  {
+    title: `setup tab, its longest task over ${seconds} s`,
+    unit: 'ms',
+    bar: 50,
+    run: withoutModel(longestTask),
+    baseline: { title: 'an empty page', run: () => inBrowser(longestTask) },
+  },
+  {
+    title: 'heap growth over 40 visits to the setup tab and 5 erasures',
+    unit: 'MB',
+    bar: 5,
+    run: inSetupTab(evening),
+    baseline: { title: 'nothing', run: () => 0 },
+  },
+] satisfies Bench[]

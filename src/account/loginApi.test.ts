@@ -1,0 +1,84 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterAll, beforeEach, expect, it, vi } from 'vitest'
+import { addresses } from '@/shell/addresses'
+import { startServices } from '../../test/services/startServices'
+import { useAuthStore } from './authStore'
+import { credentialStore } from './credentialStore'
+import { loginApi } from './loginApi'
+
+const services = await startServices()
+afterAll(services.close)
+addresses.login = `${services.url}/login`
+
+const inSeconds = (seconds: number) => Date.now() + seconds * 1000
+const requests = () => services.heard.map(({ method, path }) => `${method} ${path}`)
+const renewal = 'POST /login/api/token'
+const revocation = 'DELETE /login/api/user/tokens/current'
+
+beforeEach(async () => {
+  setActivePinia(createPinia())
+  // Node.js has nowhere to keep a secret, which is said each time.
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  await credentialStore.set('userToken', 'mine')
+  await credentialStore.remove('accessToken')
+  services.heard.length = 0
+})
+
+it.each([
+  { seconds: 181, requested: [] },
+  { seconds: 179, requested: [renewal] },
+])('asks for $requested when the access token ends in $seconds s', async (example) => {
+  const expiry = new Date(inSeconds(3600)).toISOString()
+  services.next(renewal, ...example.requested.map(() => ({ body: { token: 'new', expiry } })))
+  await credentialStore.set('accessToken', { token: 'old', expiry: inSeconds(example.seconds) })
+  expect(await loginApi.getAccessToken()).toBe(example.requested.length ? 'new' : 'old')
+  expect(requests()).toEqual(example.requested)
+})
+
+it.each([
+  ['is refused', { status: 401 }],
+  ['fails', { status: 500, body: 'Ouch' }],
+  ['is not answered', { hangUp: true }],
+  ['gives no token', { body: { expiry: new Date(inSeconds(99)) } }],
+  ['gives no date', { body: { token: 'new', expiry: 'soon' } }],
+  ['gives a token of the past', { body: { token: 'new', expiry: new Date(inSeconds(-1)) } }],
+])('signs out when the renewal %s', async (_, answer) => {
+  services.next(renewal, answer)
+  expect(await loginApi.getAccessToken()).toBeNull()
+  expect(requests()).toEqual([renewal, revocation])
+  expect(services.heard[1]?.headers.authorization).toBe('Bearer mine')
+  expect(await credentialStore.get('userToken')).toBeUndefined()
+  expect(await loginApi.getAccessToken()).toBeNull()
+  expect(requests()).toHaveLength(2)
+})
+
+it('forgets the token at once, though the service is slow to revoke it', async () => {
+  useAuthStore().isLoggedIn = true
+  services.next(revocation, { delay: 200 })
+  const signedOut = loginApi.signOut()
+  await vi.waitFor(() => expect(useAuthStore().isLoggedIn).toBe(false), { timeout: 150 })
+  expect(await Promise.race([signedOut, 'still waiting'])).toBe('still waiting')
+  await signedOut
+  expect(requests()).toEqual([revocation])
+})
+
+it.each([
+  [{ status: 400, body: { error: 'Wrong code' } }, 'Wrong code'],
+  [{ status: 400, body: 'Too late' }, 'Too late'],
+  [{ status: 403 }, 'Forbidden'],
+  [{ body: {} }, 'Server did not return a valid token'],
+])('reads in %o why a code is refused', async (answer, reason) => {
+  const email = 'ada+a/b@example.org'
+  services.next('POST /login/api/user/verify/ada%2Ba%2Fb%40example.org/login', answer)
+  await expect(loginApi.verifyLogin(email, '123')).rejects.toThrow(reason)
+  expect(JSON.parse(services.heard[0]?.body ?? '')).toEqual({ email, key: '123' })
+})
+
+it('does not take a sign-in without an access token for one', async () => {
+  services.next('POST /login/api/user/verify/a/login', { body: { token: 'new' } })
+  services.next(renewal, { status: 503, body: 'Come back later' })
+  await expect(loginApi.verifyLogin('a', '123')).rejects.toThrow('Come back later')
+  expect(await credentialStore.get('userToken')).toBeUndefined()
+  expect(useAuthStore().isLoggedIn).toBe(false)
+})

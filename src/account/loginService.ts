@@ -1,0 +1,89 @@
+import { errorText } from '@/shell/errorText'
+import { i18n } from '@/shell/i18n'
+import type { TextKeyWith } from '@/shell/i18n'
+import { escapeValue } from '@/shell/i18n/translator'
+import { writeAppLog } from '@/shell/log/store'
+import { useNavigationStore } from '@/shell/tabs/navigation'
+import { switchTab } from '@/shell/tabs/switchTab'
+import { useAuthStore } from './authStore'
+import { loginApi } from './loginApi'
+import { userApi } from './userApi'
+
+async function fetchUserProfile(): Promise<void> {
+  try {
+    if (await loginApi.getAccessToken()) useAuthStore().profile = await userApi.profile()
+  } catch (error) {
+    console.warn('Failed to fetch user profile:', error)
+  }
+}
+
+/** Takes a step. What goes wrong reaches the status log, and the caller. */
+async function report<T>(failure: TextKeyWith, step: () => Promise<T>): Promise<T> {
+  try {
+    return await step()
+  } catch (error) {
+    writeAppLog(`${i18n.getMessage(failure)}: ${escapeValue(errorText(error))}`)
+    throw error
+  }
+}
+
+/** Leaves the tabs that are only for somebody who is signed in. */
+function leaveAccount(): void {
+  const { allowedTabs } = useNavigationStore()
+  const target = ['landing', 'setup', ...allowedTabs].find((tab) => allowedTabs.includes(tab))
+  if (target) switchTab(target, { mode: target === 'landing' ? 'disconnected' : 'connected' })
+}
+
+/** Signing in and out, with everything that belongs to it. The `auth` store holds the outcome. */
+export const loginService = {
+  /** Finds out who is signed in. */
+  initialize: fetchUserProfile,
+
+  isUserLoggedIn: async () => (await loginApi.getAccessToken()) !== null,
+
+  showLoginDialog() {
+    useAuthStore().loginDialogOpen = true
+  },
+
+  /** Ends without a word when the pilot closes the browser's prompt. */
+  loginWithPasskey: (email: string) =>
+    report('userLoginFailed', async () => {
+      if (!(await loginApi.verifyAssertion(email))) return
+      await fetchUserProfile()
+      writeAppLog(i18n.getMessage('userLoginSuccess'))
+    }),
+
+  requestVerificationCode: (email: string) =>
+    report('userSendCodeFailed', () => loginApi.requestTemporaryPassword(email)),
+
+  loginWithEmailCode: (email: string, code: string) =>
+    report('userLoginFailed', async () => {
+      await loginApi.verifyLogin(email, code)
+      await fetchUserProfile()
+      writeAppLog(i18n.getMessage('userLoginSuccess'))
+    }),
+
+  /** The service first sends a code, which proves that the address is the pilot's. */
+  createPasskey: (email: string) =>
+    report('userCreatePasskeyFailed', () => loginApi.requestTemporaryPassword(email)),
+
+  verifyAndCreatePasskey: (email: string, code: string) =>
+    report('userCreatePasskeyFailed', async () => {
+      await loginApi.createCredential(email, code)
+      writeAppLog(i18n.getMessage('userCreatePasskeySuccess'))
+      await fetchUserProfile()
+    }),
+
+  async signOut() {
+    await loginApi.signOut()
+    leaveAccount()
+    writeAppLog(i18n.getMessage('userSignedOut'))
+  },
+
+  async deleteAccount() {
+    await userApi.deleteAccount()
+    await loginApi.clearSession()
+    leaveAccount()
+    writeAppLog(i18n.getMessage('userAccountDeleteSuccess'))
+  },
+}

@@ -1,0 +1,26 @@
+import { addresses } from '@/shell/addresses'
+
+/** The address of a service. Without one, nothing is sent. */
+export function serviceAddress(service: 'build' | 'login' | 'user'): string {
+  if (addresses[service]) return addresses[service]
+  throw new Error(`This build knows no ${service} service.`)
+}
+
+export const jsonType = { 'Content-Type': 'application/json' }
+export const bearer = (token: string) => ({ Authorization: `Bearer ${token}` })
+
+function errorField(text: string): unknown {
+  try {
+    return (JSON.parse(text) as { error?: unknown }).error
+  } catch {
+    return undefined // It speaks plainly.
+  }
+}
+
+/** The answer, unless the service refuses: its reason is then the failure. */
+export async function accepted(answer: Response): Promise<Response> {
+  if (answer.ok) return answer
+  const text = await answer.text()
+  const error = errorField(text)
+  throw new Error(typeof error === 'string' ? error : text || answer.statusText)
+}

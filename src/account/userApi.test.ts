@@ -1,0 +1,66 @@
+import { createPinia, setActivePinia } from 'pinia'
+import { afterAll, beforeEach, expect, it, vi } from 'vitest'
+import { addresses } from '@/shell/addresses'
+import { startServices } from '../../test/services/startServices'
+import { credentialStore } from './credentialStore'
+import { userApi } from './userApi'
+
+const services = await startServices()
+afterAll(services.close)
+addresses.login = `${services.url}/login`
+addresses.user = `${services.url}/user`
+
+beforeEach(async () => {
+  setActivePinia(createPinia())
+  // Node.js has nowhere to keep a secret, which is said each time.
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  await credentialStore.set('userToken', 'mine')
+  await credentialStore.set('accessToken', { token: 'short', expiry: Date.now() + 999_999 })
+  services.heard.length = 0
+})
+
+const change = { Id: '1/2', name: 'Race', description: '' }
+
+it.each<[string, () => Promise<unknown>, string?]>([
+  ['GET /api/user', () => userApi.profile()],
+  ['PUT /api/user', () => userApi.updateProfile({ name: 'Ada' }), '{"name":"Ada"}'],
+  ['DELETE /api/user', () => userApi.deleteAccount()],
+  ['GET /api/user/tokens', () => userApi.getTokens()],
+  ['DELETE /api/user/tokens/1%2F2', () => userApi.deleteToken('1/2')],
+  ['GET /api/user/passkeys', () => userApi.getPasskeys()],
+  ['DELETE /api/user/passkeys/1%2F2', () => userApi.deletePasskey('1/2')],
+  ['GET /api/backups', () => userApi.getBackups()],
+  ['POST /api/backups/file', () => userApi.uploadBackup('# diff all'), '# diff all'],
+  ['PUT /api/backups/1%2F2', () => userApi.updateBackup(change), JSON.stringify(change)],
+  ['DELETE /api/backups/1%2F2', () => userApi.deleteBackup('1/2')],
+])('sends %s, with the access token', async (route, call, body = '') => {
+  services.next(route.replace(' ', ' /user'), { body: {} })
+  await call()
+  expect(services.heard).toMatchObject([{ headers: { authorization: 'Bearer short' }, body }])
+})
+
+it.each([
+  ['attachment; filename="my quad.txt"', 'my quad.txt'],
+  ['attachment; filename=quad.txt', 'quad.txt'],
+  ['attachment', 'backup.txt'],
+  [undefined, 'backup.txt'],
+])('finds the name of a backup in %s', async (disposition, name) => {
+  const headers = disposition ? { 'Content-Disposition': disposition } : undefined
+  services.next('GET /user/api/backups/7/file', { body: '# diff all', headers })
+  expect(await userApi.downloadBackupFile('7')).toEqual({ name, file: '# diff all' })
+})
+
+it('asks nothing for nobody', async () => {
+  await credentialStore.remove('userToken')
+  await expect(userApi.getBackups()).rejects.toThrow('Unable to obtain access token for User API.')
+  expect(services.heard).toEqual([])
+})
+
+it('signs out when the profile is refused, and for nothing else', async () => {
+  services.next('GET /user/api/backups', { status: 401, body: 'No' })
+  await expect(userApi.getBackups()).rejects.toThrow('No')
+  expect(await credentialStore.get('userToken')).toBe('mine')
+  services.next('GET /user/api/user', { status: 401 })
+  await expect(userApi.profile()).rejects.toThrow('Unauthorized access to User API.')
+  await vi.waitFor(async () => expect(await credentialStore.get('userToken')).toBeUndefined())
+})

@@ -1,0 +1,101 @@
+import type { Profile } from './authStore'
+import { loginApi } from './loginApi'
+import { accepted, bearer, jsonType, serviceAddress } from './services'
+
+/** A device or a program that may act for the pilot. */
+export interface ApiToken {
+  id: string
+  created: string
+  expiry: string
+  details?: string
+  client?: { address?: string }
+}
+
+export interface Passkey {
+  id: string
+  createdAtUtc: string
+  /** When it was last used. */
+  updatedAtUtc: string
+  details?: string
+  client?: { address?: string }
+}
+
+/** The configuration of a board, as the service keeps it. */
+export interface Backup {
+  id: string
+  /** The group under which the service files it. */
+  key: string
+  name: string
+  description: string
+  created: string
+}
+
+export interface BackupChange {
+  /** Written with a capital in this direction alone. */
+  Id: string
+  name: string
+  description: string
+}
+
+/** The service may be deleting much. */
+const deletionTimeout = 30_000
+
+async function send(path: string, request: RequestInit = {}): Promise<Response> {
+  const token = await loginApi.getAccessToken()
+  if (!token) throw new Error('Unable to obtain access token for User API.')
+  return fetch(serviceAddress('user') + path, {
+    ...request,
+    headers: { ...request.headers, ...bearer(token) },
+  })
+}
+
+const ask = async (path: string, request?: RequestInit) => accepted(await send(path, request))
+const read = async <T>(path: string) => (await (await ask(path)).json()) as T
+const putJson = (path: string, body: object) =>
+  ask(path, { method: 'PUT', headers: jsonType, body: JSON.stringify(body) })
+
+async function remove(path: string, request?: RequestInit): Promise<void> {
+  await ask(path, { method: 'DELETE', ...request })
+}
+
+/** The name that a service gives to the file that it sends. */
+function fileName({ headers }: Response): string {
+  const name = headers.get('Content-Disposition')?.split('filename=')[1]
+  return name?.trim().replace(/^["']|["']$/g, '') ?? 'backup.txt'
+}
+
+/** The client of the user service. Everything here needs somebody who is signed in. */
+export const userApi = {
+  async profile(): Promise<Profile> {
+    const answer = await send('/api/user')
+    if (answer.status === 401) {
+      void loginApi.signOut()
+      throw new Error('Unauthorized access to User API.')
+    }
+    return (await (await accepted(answer)).json()) as Profile
+  },
+  async updateProfile(changes: Omit<Profile, 'email'>): Promise<void> {
+    await putJson('/api/user', changes)
+  },
+  deleteAccount: () => remove('/api/user', { signal: AbortSignal.timeout(deletionTimeout) }),
+
+  getTokens: () => read<ApiToken[]>('/api/user/tokens'),
+  deleteToken: (id: string) => remove(`/api/user/tokens/${encodeURIComponent(id)}`),
+  getPasskeys: () => read<Passkey[]>('/api/user/passkeys'),
+  deletePasskey: (id: string) => remove(`/api/user/passkeys/${encodeURIComponent(id)}`),
+
+  getBackups: () => read<{ backups: Backup[]; message?: string }>('/api/backups'),
+  async uploadBackup(text: string): Promise<void> {
+    const headers = { 'Content-Type': 'text/plain' }
+    await ask('/api/backups/file', { method: 'POST', headers, body: text })
+  },
+  async downloadBackupFile(id: string): Promise<{ name: string; file: string }> {
+    const path = `/api/backups/${encodeURIComponent(id)}/file`
+    const answer = await ask(path, { headers: { Accept: 'text/plain' } })
+    return { name: fileName(answer), file: await answer.text() }
+  },
+  async updateBackup(change: BackupChange): Promise<void> {
+    await putJson(`/api/backups/${encodeURIComponent(change.Id)}`, change)
+  },
+  deleteBackup: (id: string) => remove(`/api/backups/${encodeURIComponent(id)}`),
+}

@@ -1,0 +1,79 @@
+import { MspCode } from '@/msp/codes'
+import type { FlightController } from '@/msp/flightController'
+import { useFlightControllerStore } from '@/msp/flightController'
+import { MSP } from '@/msp/MSP'
+import { mspHelper } from '@/msp/sharedMspHelper'
+import { MspTextType } from '@/msp/textField'
+import { API_VERSION_1_48 } from '@/msp/versions'
+import { useConnectionStore } from '@/shell/connection'
+
+/** How the power tab and the board exchange settings. */
+
+const send = (code: number, argument?: number) =>
+  MSP.promise(code, mspHelper.crunch(code, argument))
+
+export const hasBatteryProfiles = (board: FlightController) =>
+  board.isApiVersionSupported(API_VERSION_1_48) && board.config.numberOfBatteryProfiles > 0
+
+export async function loadPowerData(): Promise<void> {
+  for (const code of [
+    MspCode.MSP_STATUS_EX,
+    MspCode.MSP_VOLTAGE_METERS,
+    MspCode.MSP_CURRENT_METERS,
+    MspCode.MSP_CURRENT_METER_CONFIG,
+    MspCode.MSP_VOLTAGE_METER_CONFIG,
+    MspCode.MSP_BATTERY_STATE,
+    MspCode.MSP_BATTERY_CONFIG,
+  ]) {
+    await MSP.promise(code)
+  }
+  if (hasBatteryProfiles(useFlightControllerStore())) {
+    await send(MspCode.MSP2_GET_TEXT, MspTextType.BATTERY_PROFILE_NAME)
+  }
+}
+
+export async function loadReadings(): Promise<void> {
+  await MSP.promise(MspCode.MSP_VOLTAGE_METERS)
+  await MSP.promise(MspCode.MSP_CURRENT_METERS)
+  await MSP.promise(MspCode.MSP_BATTERY_STATE)
+}
+
+/** Fails when the board stays with another one: what is saved next would end up there. */
+export async function selectBatteryProfile(profile: number): Promise<void> {
+  const { config } = useFlightControllerStore()
+  // The demo board does as it is told, but does not answer.
+  if (useConnectionStore().virtualMode) config.batteryProfile = profile
+  await MSP.promise(MspCode.MSP_SELECT_SETTING, [64 | profile])
+  await MSP.promise(MspCode.MSP_STATUS_EX)
+  if (config.batteryProfile !== profile) {
+    throw new Error(`The flight controller does not switch to battery profile ${profile + 1}`)
+  }
+}
+
+export async function sendPowerData(): Promise<void> {
+  await send(MspCode.MSP_SET_BATTERY_CONFIG)
+  if (hasBatteryProfiles(useFlightControllerStore())) {
+    await send(MspCode.MSP2_SET_TEXT, MspTextType.BATTERY_PROFILE_NAME)
+  }
+  await mspHelper.sendVoltageConfig()
+  await mspHelper.sendCurrentConfig()
+}
+
+const copies = <T extends object>(list: readonly T[]): T[] => list.map((entry) => ({ ...entry }))
+
+/** The tab's working copy. */
+export const readSettings = (board: FlightController) => ({
+  profile: board.config.batteryProfile,
+  profileName: board.config.batteryProfileNames[board.config.batteryProfile] ?? '',
+  battery: { ...board.batteryConfig },
+  voltageMeters: copies(board.voltageMeterConfigs),
+  currentMeters: copies(board.currentMeterConfigs),
+})
+export type PowerSettings = ReturnType<typeof readSettings>
+
+export function writeSettings(board: FlightController, settings: PowerSettings): void {
+  board.config.batteryProfileNames[settings.profile] = settings.profileName
+  Object.assign(board.batteryConfig, settings.battery)
+  board.voltageMeterConfigs = copies(settings.voltageMeters)
+  board.currentMeterConfigs = copies(settings.currentMeters)
+}

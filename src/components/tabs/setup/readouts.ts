@@ -1,0 +1,71 @@
+import type { FlightController } from '@/msp/flightController'
+import { API_VERSION_1_46, API_VERSION_1_47 } from '@/msp/versions'
+import { addresses } from '@/shell/addresses'
+import { t } from '@/shell/i18n'
+import type { TextKeyWith } from '@/shell/i18n'
+import type { InfoItem } from '@/shell/ui/InfoGrid.vue'
+
+/** What the setup tab shows of a board, as text. */
+
+/** Keeps a place for the sign, so that the digits stay where they are. */
+export function attitudeText(degrees: number): string {
+  const digits = degrees.toFixed(1)
+  return t('initialSetupAttitude', Number(digits) < 0 ? digits : ` ${digits}`)
+}
+
+const rate = (hertz: number) => (hertz < 1000 ? String(hertz) : `${(hertz / 1000).toFixed(1)}k`)
+
+/** How often a second the gyro is read, and how often the motors are told what to do. */
+export function loopRates(cycleTime: number, pidDenominator: number): string {
+  if (cycleTime <= 0) return ''
+  const pidRate = Math.round(1_000_000 / cycleTime)
+  return `${rate(pidRate * (pidDenominator || 1))} / ${rate(pidRate)}`
+}
+
+export function systemItems(board: FlightController): InfoItem[] {
+  const { analogData, config, isApiVersionSupported, mcuInfo, pidAdvancedConfig } = board
+  const { cpuTemp } = config
+  const { voltage, mAhdrawn, amperage, rssi } = analogData
+  const hasTemperature = isApiVersionSupported(API_VERSION_1_46) && cpuTemp !== 0
+  return [
+    { i18n: 'initialSetupArmingDisableFlags', slotName: 'armingFlags' },
+    { i18n: 'initialSetupBattery', value: t('initialSetupBatteryValue', voltage.toFixed(2)) },
+    { i18n: 'initialSetupDrawn', value: t('initialSetupBatteryMahValue', mAhdrawn) },
+    { i18n: 'initialSetupDrawing', value: t('initialSetupBatteryAValue', amperage.toFixed(2)) },
+    { i18n: 'initialSetupRSSI', value: `${Math.round((rssi / 1023) * 100)} %` },
+    {
+      i18n: 'initialSetupMCU',
+      value: isApiVersionSupported(API_VERSION_1_47) ? mcuInfo.name : '',
+    },
+    { i18n: 'initialSetupCpuLoad', value: `${config.cpuload} %` },
+    {
+      i18n: 'initialSetupLoopTime',
+      value: loopRates(config.cycleTime, pidAdvancedConfig.pid_process_denom),
+    },
+    {
+      i18n: 'initialSetupCpuTemp',
+      value: hasTemperature ? `${Math.round(cpuTemp)} ℃` : t('initialSetupCpuTempNotSupported'),
+    },
+  ]
+}
+
+export function gpsItems({ gpsData }: FlightController): InfoItem[] {
+  const { fix, numSat } = gpsData
+  const [latitude, longitude] = [gpsData.latitude / 1e7, gpsData.longitude / 1e7]
+  const place = (i18n: TextKeyWith, degrees: number) => {
+    const text = `${degrees.toFixed(4)} ${t('gpsPositionUnit')}`
+    if (!addresses.map) return { i18n, value: text }
+    const html = `<a href="${addresses.map}?q=${latitude},${longitude}">${text}</a>`
+    return { i18n, html, class: 'prose-text' }
+  }
+  return [
+    {
+      i18n: 'gps3dFix',
+      value: fix === 0 ? t('gpsFixFalse') : t('gpsFixTrue'),
+      class: fix === 0 ? 'text-warning' : 'text-success',
+    },
+    { i18n: 'gpsSats', value: numSat },
+    place('gpsLatitude', latitude),
+    place('gpsLongitude', longitude),
+  ]
+}

@@ -1,0 +1,41 @@
+import { MspCode, mspCodeName } from '@/msp/codes'
+import { isMspCancelledError, MspError } from '@/msp/errors'
+import { REBOOT_TYPES } from '@/msp/firmwareTables'
+import { useFlightControllerStore } from '@/msp/flightController'
+import { MSP } from '@/msp/MSP'
+
+/** What the setup tab asks of the board. */
+
+const shownOnce = [
+  MspCode.MSP_ACC_TRIM,
+  MspCode.MSP_STATUS_EX,
+  MspCode.MSP2_MCU_INFO,
+  MspCode.MSP_MIXER_CONFIG,
+  MspCode.MSP_MOTOR_CONFIG,
+  MspCode.MSP_SENSOR_ALIGNMENT,
+  MspCode.MSP_ADVANCED_CONFIG,
+]
+
+/** Gives whether the tab is still there to show it. What the board does not tell stays as it was. */
+export async function loadSetupData(): Promise<boolean> {
+  try {
+    for (const code of shownOnce) await MSP.promise(code)
+  } catch (error) {
+    if (isMspCancelledError(error)) return false
+    console.warn('Error during Setup initialize sequence:', error)
+  }
+  return true
+}
+
+/** Gives every setting its default. Fails when the board refuses, or says nothing. */
+export async function resetSettings(): Promise<void> {
+  const code = MspCode.MSP_RESET_CONF
+  const reply = await MSP.promise(code)
+  if (reply?.unsupported) throw new MspError(`The board refused ${mspCodeName(code)}`, code)
+}
+
+export function rebootToBootloader(): void {
+  const { BOOTLOADER, BOOTLOADER_FLASH } = REBOOT_TYPES
+  const hasFlashBootloader = useFlightControllerStore().boardHasFlashBootloader()
+  MSP.send_message(MspCode.MSP_REBOOT, [hasFlashBootloader ? BOOTLOADER_FLASH : BOOTLOADER])
+}

@@ -1,0 +1,70 @@
+// @vitest-environment jsdom
+import '@/shell/storeRoot'
+import { expect, it } from 'vitest'
+import { connectMsp } from '../../../../test/board/connectMsp'
+import { MspCode } from '@/msp/codes'
+import { useConnectionStore } from '@/shell/connection'
+import { i18n } from '@/shell/i18n'
+import { useDronecanDevice } from './dronecanDevice'
+
+i18n.addResources({ dronecanSaveFailed: 'DroneCAN failed' })
+
+async function loadDevice() {
+  const board = await connectMsp({ api: '1.49' })
+  const device = useDronecanDevice()
+  await device.load()
+  board.requests.length = 0
+  const sent = () => board.requests.splice(0).map(({ payload }) => String.fromCharCode(...payload))
+  return { board, device, sent }
+}
+
+it('writes only what differs from the board', async () => {
+  const { board, device, sent } = await loadDevice()
+  expect(device).toMatchObject({
+    supported: true,
+    enabled: true,
+    selectedDevice: 1,
+    deviceOptions: [
+      { value: 1, label: 'CAN1' },
+      { value: 2, label: 'CAN2' },
+    ],
+  })
+  await device.write({ enable: true })
+  expect(sent()).toEqual([])
+
+  board.settings.reset()
+  board.receive(Buffer.from('\x02set dronecan_enabled = OFF\n\x03'))
+  await device.load()
+  sent()
+  expect(device.enabled).toBe(false)
+  device.selectedDevice = 2
+  await device.write({ enable: true })
+  expect(sent()).toEqual(['dronecan_enabled = ON', 'dronecan_device = 2'])
+  expect(device).toMatchObject({ enabled: true, selectedDevice: 2, changed: false })
+})
+
+it('goes back to what the board has when that refuses', async () => {
+  const { device } = await loadDevice()
+  device.selectedDevice = 7
+  await expect(device.write()).rejects.toMatchObject({
+    message: 'The flight controller refused dronecan_device = 7',
+    saveFailureMessage: 'DroneCAN failed',
+  })
+  expect(device).toMatchObject({ selectedDevice: 1, changed: false })
+})
+
+it('offers the device that the board has when that does not tell how many there are', async () => {
+  const { board, device } = await loadDevice()
+  board.faults.unsupported = { codes: [MspCode.MSP2_CLI_SETTING_INFO] }
+  await device.load()
+  expect(device.deviceOptions).toEqual([{ value: 1, label: 'CAN1' }])
+})
+
+it('leaves a board without it alone', async () => {
+  const { device, sent } = await loadDevice()
+  useConnectionStore().virtualMode = true
+  await device.load()
+  await device.write({ enable: true })
+  useConnectionStore().virtualMode = false
+  expect([device.supported, device.deviceOptions, sent()]).toEqual([false, [], []])
+})

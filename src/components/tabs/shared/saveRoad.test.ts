@@ -1,0 +1,154 @@
+// @vitest-environment jsdom
+import '@/shell/storeRoot'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { nextTick, ref } from 'vue'
+import { createBoard } from '../../../../test/board/core'
+import type { Faults } from '../../../../test/board/faults'
+import { MspCode } from '@/msp/codes'
+import { process_data } from '@/msp/dispatch'
+import { MspCancelledError } from '@/msp/errors'
+import { useFlightControllerStore } from '@/msp/flightController'
+import { MSP } from '@/msp/MSP'
+import { i18n } from '@/shell/i18n'
+import { useLogStore } from '@/shell/log/store'
+import {
+  runIgnoringCancel,
+  useDirtyTracker,
+  useSaveAndReboot,
+  useSaveRunner,
+  withSaveFailureMessage,
+} from './saveRoad'
+
+const reboot = vi.hoisted(() => vi.fn())
+vi.mock('@/msp/reboot', () => ({ reinitializeConnection: reboot }))
+
+vi.useFakeTimers()
+for (const level of ['log', 'info', 'warn', 'error'] as const) {
+  vi.spyOn(console, level).mockReturnValue()
+}
+i18n.addResources({
+  armingDisabled: 'arming off',
+  configurationEepromSaved: 'saved',
+  configurationSaveFailed: 'failed',
+})
+const log = useLogStore()
+const told = () => log.entries.map(({ message }) => message)
+
+beforeEach(() => {
+  log.clear()
+  reboot.mockClear()
+})
+
+it('calls a tab changed only while it differs from what was loaded or saved', async () => {
+  const value = ref(1)
+  const { dirty, takeSnapshot, markClean } = useDirtyTracker(() => JSON.stringify(value.value))
+  value.value = 2
+  expect(dirty.value).toBe(false)
+  markClean()
+  value.value = 3
+  expect(dirty.value).toBe(true)
+  value.value = 2
+  expect(dirty.value).toBe(false)
+
+  value.value = 3
+  const saved = takeSnapshot()
+  value.value = 4
+  markClean(saved)
+  expect(dirty.value).toBe(true)
+  value.value = 3
+  expect(dirty.value).toBe(false)
+})
+
+it('saves once, however often the button is pressed', async () => {
+  const { isSaving, runSave } = useSaveRunner()
+  const save = vi.fn(() => new Promise((done) => setTimeout(done, 10)))
+  const saves = [runSave(save), runSave(save)]
+  expect([save.mock.calls.length, isSaving.value]).toEqual([1, true])
+  await vi.advanceTimersByTimeAsync(10)
+  await Promise.all(saves)
+  expect(isSaving.value).toBe(false)
+  void runSave(save)
+  expect(save).toHaveBeenCalledTimes(2)
+})
+
+const named = () => withSaveFailureMessage(new Error('no answer'), 'The ports failed')
+it.each([
+  { what: 'an error', error: new Error('no answer'), expected: ['failed'] },
+  { what: 'a text', error: 'no answer', expected: ['failed'] },
+  { what: 'nothing', error: undefined, expected: ['failed'] },
+  { what: 'a named step', error: named(), expected: ['The ports failed'] },
+  {
+    what: 'a named step within another',
+    error: withSaveFailureMessage(named(), 'All failed'),
+    expected: ['The ports failed'],
+  },
+  {
+    what: 'a named text',
+    error: withSaveFailureMessage('no', 'It failed'),
+    expected: ['It failed'],
+  },
+  { what: 'a cancelled request', error: new MspCancelledError('left'), expected: [] },
+])('tells that a save has failed with $what', async ({ error, expected }) => {
+  const onError = vi.fn()
+  const { isSaving, runSave } = useSaveRunner()
+  await runSave(() => Promise.reject(error), { onError })
+  expect(told()).toEqual(expected)
+  expect(onError.mock.calls).toEqual(expected.map(() => [error]))
+  expect(isSaving.value).toBe(false)
+})
+
+it('ends a load quietly when its tab is left, and no other way', async () => {
+  const onError = vi.fn()
+  const leave = () => Promise.reject(new MspCancelledError('left'))
+  expect(await runIgnoringCancel(async () => 5, onError)).toBe(5)
+  expect(await runIgnoringCancel(leave, onError)).toBeUndefined()
+  expect(onError).not.toHaveBeenCalled()
+  await runIgnoringCancel(() => Promise.reject(new Error('no answer')), onError)
+  expect(onError).toHaveBeenCalledOnce()
+})
+
+const codes = [MspCode.MSP_EEPROM_WRITE]
+it.each<{ board: string; faults: Faults; writes: number; saved: boolean }>([
+  { board: 'saves', faults: {}, writes: 1, saved: true },
+  { board: 'refuses', faults: { unsupported: { codes } }, writes: 1, saved: false },
+  { board: 'says nothing', faults: { silent: { codes } }, writes: 3, saved: false },
+  {
+    board: 'is misheard once',
+    faults: { badChecksum: { codes, times: 1 } },
+    writes: 2,
+    saved: true,
+  },
+  { board: 'is never understood', faults: { badChecksum: { codes } }, writes: 2, saved: false },
+])('restarts the board only with its settings saved: it $board', async (expected) => {
+  const board = await createBoard({ faults: expected.faults })
+  board.connect({ send: (bytes) => MSP.read(bytes), close() {} })
+  const send = async (bytes: Uint8Array) => {
+    void nextTick(() => board.receive(bytes))
+    return { bytesSent: bytes.length }
+  }
+  Object.assign(MSP, { link: { connected: true, send } })
+  MSP.listen(process_data)
+  useFlightControllerStore().resetState()
+  const { dirty, markClean } = useDirtyTracker(() => 'new')
+  markClean('old')
+  const { isSaving, runSave } = useSaveRunner()
+  const { saveAndReboot } = useSaveAndReboot()
+  reboot.mockImplementation(() => expect(MSP.callbacks).toEqual([]))
+
+  void runSave(async () => {
+    await saveAndReboot()
+    markClean()
+  })
+  await vi.advanceTimersByTimeAsync(4000)
+
+  const { saved } = expected
+  expect(isSaving.value).toBe(false)
+  expect(dirty.value).toBe(!saved)
+  expect(reboot).toHaveBeenCalledTimes(saved ? 1 : 0)
+  expect(told()).toEqual(['arming off', saved ? 'saved' : 'failed'])
+  expect(board.requests.map(({ code }) => code)).toEqual([
+    MspCode.MSP_SET_ARMING_DISABLED,
+    ...Array(expected.writes).fill(MspCode.MSP_EEPROM_WRITE),
+  ])
+  MSP.clearListeners()
+})

@@ -1,0 +1,11 @@
+import { i18n } from '@/shell/i18n'
+import type { TextKeyWith } from '@/shell/i18n'
+
+/** What a `SettingRow` of a tab is given: its texts, and the mark by which the search finds it. */
+export const settingRow =
+  (tab: string, subtab = '') =>
+  (label: TextKeyWith, help?: TextKeyWith) => ({
+    label: i18n.getMessage(label),
+    help: help && i18n.getMessage(help),
+    'data-setting-search-id': `${tab}:${subtab}:${label}:1`,
+  })

@@ -1,0 +1,94 @@
+import { addresses } from './addresses'
+import { useAppInfo } from './appInfo'
+import { getConfig, setConfig } from './settings'
+
+export const EVENT_CATEGORIES = {
+  APPLICATION: 'Application',
+  FLIGHT_CONTROLLER: 'FlightController',
+  FLASHING: 'Flashing',
+} as const
+type Category = (typeof EVENT_CATEGORIES)[keyof typeof EVENT_CATEGORIES]
+
+type Values = Record<string, unknown>
+
+const letters = '0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ'
+const randomText = (length: number) =>
+  Array.from(
+    crypto.getRandomValues(new Uint32Array(length)),
+    (value) => letters[value % letters.length],
+  ).join('')
+
+/** The same at every start of this installation, and known to nobody else. */
+function installationId(): string {
+  const { userId } = getConfig('userId')
+  if (typeof userId === 'string' && userId) return userId
+  const created = randomText(13)
+  setConfig({ userId: created })
+  return created
+}
+
+/** Tells the maker how the application is used, unless the pilot opted out. Nobody waits for it. */
+class AnalyticsClient {
+  private readonly sessionId = randomText(16)
+  private readonly userId = installationId()
+  private optOut = Boolean(getConfig('analyticsOptOut').analyticsOptOut)
+
+  constructor() {
+    this.sendSettings()
+  }
+
+  private send(kind: 'settings' | 'event' | 'view', payload: unknown) {
+    if (this.optOut || !addresses.analytics) return
+    const { sessionId, userId } = this
+    fetch(`${addresses.analytics}/analytics/${kind}`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ sessionId, userId, [kind]: payload }),
+    }).catch((error: unknown) => console.debug('A usage report was lost:', error))
+  }
+
+  sendSettings() {
+    const { productName, version, gitRevision, operatingSystem } = useAppInfo()
+    const key = 'checkForConfiguratorUnstableVersions'
+    this.send('settings', {
+      sessionId: this.sessionId,
+      userId: this.userId,
+      appName: productName,
+      appVersion: version,
+      gitRevision,
+      os: operatingSystem,
+      checkForDebugVersions: Boolean(getConfig(key)[key]),
+      optOut: this.optOut,
+    })
+  }
+
+  sendEvent(category: Category, action: string, options: Values = {}) {
+    this.send('event', { category, action, options })
+  }
+
+  sendChangeEvents(category: Category, changes: Values) {
+    this.sendEvent(category, 'Change', { changes })
+  }
+
+  sendSaveAndChangeEvents(category: Category, changes: Values, tab: string) {
+    this.sendEvent(category, 'Save', { tab, changes })
+  }
+
+  sendAppView(tab: string) {
+    this.send('view', tab)
+  }
+
+  setOptOut(optOut: boolean) {
+    this.optOut = optOut
+  }
+}
+
+let client: AnalyticsClient | undefined
+
+/** The client, if anybody has made one: what is reported without it is not worth making it. */
+export const getAnalytics = () => client
+
+/** Makes the client at the first use, which is the first tab of a start. */
+export function withAnalytics(report: (client: AnalyticsClient) => void): void {
+  report((client ??= new AnalyticsClient()))
+}

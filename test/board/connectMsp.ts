@@ -1,0 +1,34 @@
+import { createBoard, type Options } from './core'
+import { process_data } from '@/msp/dispatch'
+import { useFlightControllerStore } from '@/msp/flightController'
+import { MSP } from '@/msp/MSP'
+
+/** A board at the other end of the application's `MSP`, without a transport or a handshake. */
+export async function connectMsp(options: Partial<Options> = {}) {
+  const board = await createBoard(options)
+  board.connect({ send: (bytes) => MSP.read(bytes), close() {} })
+  /** Those that have come between the frames. */
+  const commands: string[] = []
+  const link = {
+    connected: true,
+    async send(bytes: Uint8Array) {
+      if (bytes[0] === 2) commands.push(String.fromCharCode(...bytes.slice(1, -2)))
+      queueMicrotask(() => board.receive(bytes))
+      return { bytesSent: bytes.length }
+    },
+  }
+  MSP.disconnect_cleanup()
+  MSP.clearListeners()
+  MSP.listen(process_data)
+  Object.assign(MSP, { link })
+
+  const store = useFlightControllerStore()
+  store.resetState()
+  Object.assign(store.config, {
+    apiVersion: `${board.options.api}.0`,
+    flightControllerVersion: board.options.firmware,
+  })
+  await MSP.promise(4) // MSP_BOARD_INFO
+  board.requests.length = 0
+  return Object.assign(board, { link, store, commands })
+}

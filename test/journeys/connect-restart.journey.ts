@@ -1,0 +1,112 @@
+import type { Page } from '@playwright/test'
+import { scriptedBluetooth } from '../board/page/bluetooth'
+import { scriptedSerial } from '../board/page/serial'
+import {
+  expect,
+  expectDisconnected,
+  logLines,
+  mainButton,
+  openDeviceMenu,
+  startApp,
+  test,
+} from './boards'
+
+/** Changes the craft's name, which takes a restart. */
+async function saveAndReboot(page: Page) {
+  await page.locator('nav').getByText('Configuration').click()
+  await page.getByLabel('Craft name').fill('Kite')
+  await page.getByRole('button', { name: 'Save and Reboot' }).click()
+}
+
+const setupTab = '.tab-setup'
+
+test('with auto-connect, a board at an address is back soon', async ({ page, makeBoard }) => {
+  const board = await makeBoard()
+  await startApp(page, { autoConnect: true }, `?connect=${board.url}`)
+  await expect(page.locator(setupTab)).toBeVisible()
+  await board.waitFor(1)
+  await saveAndReboot(page)
+  const dialog = page.getByRole('dialog')
+  await expect(dialog).toContainText('Rebooting')
+  const asked = await board.waitFor(68)
+  const back = await board.waitFor(1)
+  expect((back.time - asked.time) / 1000).toBeCloseTo(2.5, 0)
+  await expect(dialog).toContainText('Flight Controller is ready')
+  const ready = Date.now()
+  await expect(dialog).toHaveCount(0)
+  expect((Date.now() - ready) / 1000).toBeCloseTo(1, 0)
+  await expect(page.locator(setupTab)).toBeVisible()
+  expect(await logLines(page)).toContain('Aircraft name: Kite')
+})
+
+test('without auto-connect, a board at an address is not waited for', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  await startApp(page, {}, `?connect=${board.url}`)
+  await expect(page.locator(setupTab)).toBeVisible()
+  await saveAndReboot(page)
+  const dialog = page.getByRole('dialog')
+  await expect(dialog).toContainText('Rebooting')
+  const start = Date.now()
+  await expect(dialog).toContainText('did not reconnect')
+  expect((Date.now() - start) / 1000).toBeCloseTo(1.5, 0)
+  await expect(dialog).toHaveCount(0)
+  await expectDisconnected(page)
+})
+
+test('a board that the computer takes for another device is found again', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard({ newDevice: true })
+  await page.addInitScript(scriptedSerial, { url: board.url })
+  await startApp(page, { autoConnect: true })
+  await mainButton(page).click()
+  await expect(page.locator(setupTab)).toBeVisible()
+  await board.waitFor(1)
+  await saveAndReboot(page)
+  await board.waitFor(1)
+  await expect(page.getByRole('dialog')).toContainText('ready')
+  await expect(page.locator(setupTab)).toBeVisible()
+})
+
+test('a Bluetooth module stays connected while its board restarts', async ({ page, makeBoard }) => {
+  const board = await makeBoard({ reboot: 'keep' })
+  await page.addInitScript(scriptedBluetooth, { url: board.url })
+  await startApp(page, { autoConnect: true })
+  await openDeviceMenu(page)
+  await page.getByRole('menuitem', { name: /Bluetooth device/ }).click()
+  await expect(page.locator(setupTab)).toBeVisible()
+  await board.waitFor(1)
+  await saveAndReboot(page)
+  await board.waitFor(1)
+  await expect(page.getByRole('dialog')).toContainText('ready')
+  await expect(page.locator(setupTab)).toBeVisible()
+  await mainButton(page).click()
+  await expectDisconnected(page)
+})
+
+test('a board plugged in beside an open simulator waits for its turn', async ({
+  page,
+  makeBoard,
+}) => {
+  const [simulator, plugged] = await Promise.all([makeBoard(), makeBoard()])
+  plugged.unplug()
+  await page.addInitScript(scriptedSerial, { url: plugged.url })
+  await startApp(page, { autoConnect: true }, `?connect=${simulator.url}`)
+  await expect(page.locator(setupTab)).toBeVisible()
+  plugged.plugIn()
+  await simulator.waitFor(1)
+  await saveAndReboot(page)
+  await simulator.waitFor(1)
+  await expect(page.getByRole('dialog')).toContainText('ready')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  expect(plugged.requests).toEqual([])
+
+  await mainButton(page).click()
+  await expectDisconnected(page)
+  await openDeviceMenu(page)
+  await expect(page.getByRole('menuitem', { name: 'STM' })).toBeVisible()
+})

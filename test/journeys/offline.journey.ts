@@ -1,0 +1,25 @@
+import { expect, startApp, test } from './app'
+
+test.use({ serviceWorkers: 'allow', locale: 'de-DE' })
+
+test('after one visit the application starts without a network', async ({ page, context }) => {
+  await startApp(page)
+  const settings = page.getByRole('button', { name: 'Einstellungen', exact: true })
+  await expect(settings).toBeVisible()
+  const kept = () =>
+    page.evaluate(async () => Boolean(await caches.match('/locales/de/messages.json')))
+  await expect.poll(kept).toBe(true)
+
+  await context.setOffline(true)
+  await page.reload()
+  await expect(settings.locator('svg')).toBeVisible()
+  // What the first visit had no use for is there as well.
+  await page.getByText('English', { exact: true }).click()
+  await page.getByRole('button', { name: 'Firmware Flasher' }).click()
+  await expect(page.locator('.tab-firmware_flasher')).toBeVisible()
+
+  await page.goto('/?from=shortcut')
+  await expect(page.getByRole('button', { name: 'Settings', exact: true })).toBeVisible()
+  await page.goto('/delete')
+  await expect(page.getByRole('dialog', { name: 'Sign in' })).toBeVisible()
+})

@@ -1,0 +1,48 @@
+import { codesOf, expect, expectDisconnected, logLines, startApp, test } from './boards'
+import type { Page } from '@playwright/test'
+
+const save = (page: Page) => page.getByRole('button', { name: 'Save and Reboot' })
+const craftName = (page: Page) => page.getByRole('textbox', { name: 'Craft name' })
+
+/** Connects, and gives the aircraft another name without saving it. */
+async function rename(page: Page, url: string) {
+  await startApp(page, {}, `?connect=${url}`)
+  await page.getByRole('button', { name: 'Configuration', exact: true }).click()
+  await expect(save(page)).toBeDisabled()
+  await craftName(page).fill('Heron')
+}
+
+test.use({ expectedErrors: [/Save failed:/] })
+
+test('what the board refuses to keep stays to be saved', async ({ page, makeBoard }) => {
+  const board = await makeBoard({ faults: { unsupported: { codes: [250], times: 1 } } })
+  await rename(page, board.url)
+  await save(page).click()
+  await expect.poll(async () => (await logLines(page)).at(-1)).toContain('has not saved')
+  await expect(craftName(page)).toHaveValue('Heron')
+  expect(codesOf(board)).not.toContain(68)
+
+  await save(page).click()
+  await board.waitFor(68)
+  await expect(page.getByRole('dialog')).toContainText('Rebooting')
+  expect(await logLines(page)).toContain('Settings saved on the flight controller')
+})
+
+test('a board that falls silent does not hold the button', async ({ page, makeBoard }) => {
+  const board = await makeBoard()
+  await rename(page, board.url)
+  board.faults.silent = { codes: [250] }
+  await save(page).click()
+  await expect(save(page)).toBeDisabled()
+  await expect(save(page)).toBeEnabled({ timeout: 5000 })
+  expect((await logLines(page)).at(-1)).toContain('has not saved')
+})
+
+test('a link that breaks during a save is no failure of the save', async ({ page, makeBoard }) => {
+  const board = await makeBoard({ faults: { cut: { codes: [250], where: 'before' } } })
+  await rename(page, board.url)
+  await save(page).click()
+  await expectDisconnected(page)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  expect((await logLines(page)).at(-1)).toContain('closed')
+})

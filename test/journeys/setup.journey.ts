@@ -1,0 +1,97 @@
+import type { Page } from '@playwright/test'
+import { codesOf, expect, expectDisconnected, logLines, startApp, test } from './boards'
+
+type Board = Parameters<typeof codesOf>[0]
+
+/** What the grid shows beside a label. */
+const value = (page: Page, label: string) =>
+  page.locator('dl > div', { has: page.getByText(label, { exact: true }) }).locator('dd')
+
+/** Bits of MSP_STATUS_EX; with API 1.48 the last one, 29, is the arm switch. */
+function blockArming(board: Board, ...reasons: number[]) {
+  const mask = reasons.reduce((sum, bit) => sum + 2 ** bit, 0)
+  board.settings.read(150).set(
+    [0, 8, 16, 24].map((shift) => (mask >>> shift) & 255),
+    20,
+  )
+}
+
+test('shows how the board lies, and why it does not arm', async ({ page, makeBoard }) => {
+  const board = await makeBoard()
+  // Rolled by 12.3 degrees, pitched by -4.5, heading 270.
+  board.settings.live[108] = Uint8Array.from([123, 0, 211, 255, 14, 1])
+  blockArming(board, 2, 7, 29)
+  await startApp(page, {}, `?connect=${board.url}`)
+
+  const attitude = page.locator('dl', { hasText: 'Roll:' }).locator('dd')
+  await expect(attitude).toHaveText(['270.0 deg', '-4.5 deg', '12.3 deg'])
+  await page.getByRole('button', { name: 'Reset Z axis' }).click()
+  await expect(page.getByRole('button', { name: 'offset: -270 deg' })).toBeVisible()
+
+  const arming = value(page, 'Arming Disable Flags:')
+  await expect(arming).toHaveText('RXLOSSTHROTTLEARM_SWITCH')
+  await arming.getByText('THROTTLE').hover()
+  await expect(page.getByRole('tooltip')).toHaveText('Throttle channel is too high')
+  blockArming(board, 29)
+  await expect(arming).toHaveText('ARM_SWITCHArming Allowed')
+})
+
+test('a link that breaks while the tab loads leaves nothing behind', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard({
+    faults: { cut: { codes: [42], where: 'before', times: 1 } },
+  })
+  await startApp(page, {}, `?connect=${board.url}`)
+  await board.waitFor(42)
+  await expectDisconnected(page)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+
+  await page.goto(`?connect=${board.url}`)
+  await expect(value(page, 'MCU:')).toHaveText('STM32H743')
+  await board.waitFor(108)
+})
+
+test.describe('in expert mode', () => {
+  test.use({ expectedErrors: [/The settings could not be erased/] })
+
+  test('settings are erased only when the board says so', async ({ page, makeBoard }) => {
+    const board = await makeBoard({ faults: { unsupported: { codes: [208], times: 1 } } })
+    await startApp(page, { expertMode: true }, `?connect=${board.url}`)
+    const erase = async () => {
+      await page.getByRole('button', { name: 'Erase Settings' }).click()
+      const question = page.getByRole('dialog', { name: 'Erase all settings?' })
+      await question.getByRole('button', { name: 'Erase' }).click()
+      await board.waitFor(208)
+    }
+    await board.waitFor(108)
+    await erase()
+    await expect.poll(async () => (await logLines(page)).at(-1)).toContain('has not saved')
+
+    await erase()
+    await expect.poll(() => logLines(page)).toContain('Settings restored to default')
+    // Read anew, and followed again.
+    for (const code of [240, 150, 12300, 42, 131, 126, 90, 108]) await board.waitFor(code)
+    await expect(page.locator('canvas')).toHaveCount(1)
+  })
+
+  test('the board restarts into its bootloader', async ({ page, makeBoard }) => {
+    const board = await makeBoard()
+    await startApp(page, { expertMode: true }, `?connect=${board.url}`)
+    await page.getByRole('button', { name: 'Activate Boot Loader' }).click()
+    expect([...(await board.waitFor(68)).payload]).toEqual([1])
+    await expectDisconnected(page)
+  })
+})
+
+test('a name is text, whatever it says', async ({ page, makeBoard }) => {
+  const board = await makeBoard()
+  const name = '<img src=x onerror=alert(1)>'
+  const info = board.settings.read(4)
+  const [head, tail] = [info.subarray(0, 15), info.subarray(22)]
+  board.settings.live[4] = Uint8Array.from([...head, name.length, ...Buffer.from(name), ...tail])
+  await startApp(page, {}, `?connect=${board.url}`)
+  await expect(value(page, 'Board:')).toHaveText(name)
+  await expect(page.locator('img[src=x]')).toHaveCount(0)
+})
