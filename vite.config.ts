@@ -25,6 +25,8 @@ export default defineConfig({
   },
   build: {
     rolldownOptions: { input: ['index.html', 'log-window.html'] },
+    // The 3D renderer, which is loaded when a craft is first shown.
+    chunkSizeWarningLimit: 700,
   },
   base: process.env.DRAVOLINEX_BASE ?? '/',
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },

@@ -47,17 +47,21 @@ const idleSeconds = Number(process.env.IDLE_SECONDS ?? 30)
 /** What the application holds after a while more than before, in megabytes. */
 const idle = (page: Page) =>
   page.evaluate(async (seconds) => {
-    const { memory } = performance as Performance & { memory: { usedJSHeapSize: number } }
+    /** Each reading is a new object, whose values stay as they are. */
+    const heap = () => {
+      gc()
+      return (performance as Performance & { memory: { usedJSHeapSize: number } }).memory
+        .usedJSHeapSize
+    }
     const pause = (duration: number) => new Promise((done) => setTimeout(done, duration * 1000))
     // The first polls still fill caches.
     await pause(5)
-    gc()
-    const before = memory.usedJSHeapSize
+    const before = heap()
     await pause(seconds)
-    gc()
+    const grown = heap() - before
     const { length } = MSP.callbacks
     if (length > 1) throw new Error(`${length} requests are left.`)
-    return (memory.usedJSHeapSize - before) / 1e6
+    return grown / 1e6
   }, idleSeconds)
 
 export default [

@@ -1,37 +1,38 @@
 import type { Page } from '@playwright/test'
-import type { MSP as Protocol } from '../src/msp/MSP'
 import { startBoard } from '../test/board/startBoard'
 import { inBrowser } from './browser'
 import type { Bench } from './measure'
 
-declare const MSP: typeof Protocol
 declare const gc: () => void
+
+type Board = Awaited<ReturnType<typeof startBoard>>
+type Job = (page: Page, board: Board) => Promise<number>
 
 const seconds = Number(process.env.SETUP_SECONDS ?? 60)
 
 /** Runs a job in the setup tab of a board that rocks and turns. */
-const inSetupTab = (job: (page: Page) => Promise<number>) => () =>
+const inSetupTab = (job: Job) => () =>
   inBrowser(async (page, address) => {
     const board = await startBoard()
     try {
       await page.addInitScript(() => localStorage.setItem('expertMode', 'true'))
       await page.goto(`${address}?connect=${board.url}`)
       await page.locator('.tab-setup canvas').waitFor()
-      return await job(page)
+      return await job(page, board)
     } finally {
       await board.close()
     }
   })
 
 /** Without the model, which takes its time where no graphics chip draws it. */
-const withoutModel = (job: (page: Page) => Promise<number>) =>
-  inSetupTab(async (page) => {
+const withoutModel = (job: Job) =>
+  inSetupTab(async (page, board) => {
     await page.route('**/*.gltf', (route) => route.abort())
     await page.getByRole('button', { name: 'Ports', exact: true }).click()
     await page.getByRole('button', { name: 'Setup', exact: true }).click()
     await page.locator('.tab-setup canvas').waitFor()
     await page.waitForTimeout(1000)
-    return job(page)
+    return job(page, board)
   })
 
 /** The milliseconds from one change of the numbers to the next, on average. */
@@ -56,15 +57,19 @@ const longestTask = (page: Page) =>
     return longest
   }, seconds)
 
+/** In megabytes. What a browser lets go of late takes several rounds. */
 const heap = (page: Page) =>
-  page.evaluate(() => {
-    gc()
+  page.evaluate(async () => {
+    for (let round = 0; round < 3; round++) {
+      await new Promise((done) => setTimeout(done, 500))
+      gc()
+    }
     const { memory } = performance as Performance & { memory: { usedJSHeapSize: number } }
     return memory.usedJSHeapSize / 1e6
   })
 
 /** What an evening leaves behind, in megabytes. */
-async function evening(page: Page) {
+async function evening(page: Page, board: Board) {
   const tab = (name: string) => page.getByRole('button', { name, exact: true })
   const canvas = page.locator('.tab-setup canvas')
   async function lookElsewhere(times: number) {
@@ -103,11 +108,11 @@ async function evening(page: Page) {
   if (live > 1) throw new Error(`${live} drawing contexts are left.`)
   await tab('Ports').click()
   await canvas.waitFor({ state: 'detached' })
-  const polls = await page.evaluate(async () => {
-    await new Promise((done) => setTimeout(done, 500))
-    return MSP.callbacks.filter(({ code }) => code === 108).length
-  })
-  if (polls > 0) throw new Error('The attitude is still asked for.')
+  const asked = board.requests.length
+  await page.waitForTimeout(500)
+  if (board.requests.slice(asked).some(({ code }) => code === 108)) {
+    throw new Error('The attitude is still asked for.')
+  }
   await tab('Setup').click()
   await canvas.waitFor()
   return (await heap(page)) - before

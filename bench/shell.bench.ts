@@ -52,19 +52,23 @@ const switchTabs = (page: Page, switches: number) =>
       return performance.now() - start
     }
     const { gc } = globalThis as unknown as { gc: () => void }
-    const { memory } = performance as Performance & { memory: { usedJSHeapSize: number } }
+    // Read anew each time: the values in one such object never change.
+    const heap = () => {
+      gc()
+      return (performance as Performance & { memory: { usedJSHeapSize: number } }).memory
+        .usedJSHeapSize
+    }
     const round = async () => [
       await open('Documentation & Support', '.tab-help'),
       await open('Welcome', '.tab-landing'),
     ]
     for (let i = 0; i < 10; i++) await round()
-    gc()
-    const before = memory.usedJSHeapSize
+    const before = heap()
     const times: number[] = []
     for (let i = 0; i < count / 2; i++) times.push(...(await round()))
-    gc()
+    const grown = (heap() - before) / 1e6
     times.sort((a, b) => a - b)
-    return { median: times[count / 2] ?? 0, grown: (memory.usedJSHeapSize - before) / 1e6 }
+    return { median: times[count / 2] ?? 0, grown }
   }, switches)
 
 const coldStart = (path: string, sign: string) => () =>

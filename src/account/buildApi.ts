@@ -137,7 +137,7 @@ export const buildApi = {
   requestBuildStatus: (key: string) => fetchJson<BuildStatus>(`/api/builds/${part(key)}/status`),
   /** The options that a firmware was built with. */
   requestBuildOptions: (buildKey: string) =>
-    fetchJson<{ request: { options: string[] } }>(`/api/builds/${part(buildKey)}/json`),
+    fetchJson<{ request?: { options?: string[] } }>(`/api/builds/${part(buildKey)}/json`),
   /** The file at the path that `requestBuild` gave. */
   async loadTargetFirmware(path: string): Promise<Uint8Array | null> {
     const answer = successful(await send(path))

@@ -2,13 +2,7 @@
 import { beforeEach, expect, it } from 'vitest'
 import { getConfig, setConfig } from '@/shell/settings'
 import { applyDeviceFilters, refreshDeviceFilters, sanitizeDeviceFilters } from './deviceFilters'
-import {
-  bluetoothDevices,
-  isUsbBridgeDevice,
-  serialDevices,
-  usbDfuFilters,
-  vendorIdNames,
-} from './deviceTables'
+import { bluetoothDevices, serialDevices, usbDfuFilters, vendorIdNames } from './deviceTables'
 
 const builtIn = structuredClone({
   bluetoothDevices,
@@ -68,13 +62,4 @@ it('does not wait for the service to use the stored copy, and keeps it when noth
   await refreshDeviceFilters({ loadDeviceFilters: async () => undefined })
   await refreshDeviceFilters()
   expect(getConfig('device-filters')['device-filters']).toEqual(stored)
-})
-
-it.each([
-  [0x1a86, 0x7523, true],
-  [0x04d8, 0x00dd, true],
-  [0x04d8, 0x000a, false],
-  [0x0483, 0x5740, false],
-])('knows whether %i:%i is a bridge: %s', (vendorId, productId, bridge) => {
-  expect(isUsbBridgeDevice(vendorId, productId)).toBe(bridge)
 })

@@ -165,7 +165,7 @@ export const DeviceHandler = reactive({
 
   choosePath(suggested?: DeviceRecord): string | undefined {
     const { rebootTarget, isRebootWindowOpen } = getConnectionLifecycle()
-    const rebooted = this.findDescribedDevice(rebootTarget as DeviceDescription | null)
+    const rebooted = this.findDescribedDevice(rebootTarget)
     if (rebooted) return rebooted.path
 
     const { selectedDevice } = this.devicePicker

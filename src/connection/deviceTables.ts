@@ -112,18 +112,3 @@ export const vendorIdNames: Record<string, string> = {
   0x28e9: 'GDMicroelectronics',
   0x396a: 'UnicMicro',
 }
-
-/** Adapters between USB and a serial line. Their port stays while the board behind it restarts. */
-const usbBridges: [vendorId: number, productId?: number][] = [
-  [0x0403],
-  [0x067b],
-  [0x10c4],
-  [0x1a86],
-  [0x04d8, 0x00dd],
-  [0x04d8, 0x00df],
-]
-
-export const isUsbBridgeDevice = (vendorId: unknown, productId: unknown): boolean =>
-  usbBridges.some(
-    ([vendor, product]) => vendor === vendorId && (product === undefined || product === productId),
-  )

@@ -72,7 +72,12 @@ it('reads what a description says', () => {
     max: null,
     values: ['OFF', 'ON'],
   })
-  expect(parseCliSettingInfo('values =')).toEqual({ type: null, min: null, max: null, values: null })
+  expect(parseCliSettingInfo('values =')).toEqual({
+    type: null,
+    min: null,
+    max: null,
+    values: null,
+  })
 })
 
 it('reads and writes by command line', async () => {
@@ -86,7 +91,7 @@ it('reads and writes by command line', async () => {
   await expect(runCliCommand('set vtx_type = X')).rejects.toThrow(/^###ERROR: set/)
   expect(warn).not.toHaveBeenCalled()
 
-  board.link.connected = false
+  board.cable.connected = false
   expect(await readCliSetting('vtx_type')).toBeNull()
   expect(warn).toHaveBeenCalledOnce()
   await expect(runCliCommand('set vtx_type = MSP')).rejects.toThrow('Serial connection closed')

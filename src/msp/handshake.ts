@@ -14,6 +14,7 @@ import { bitCheck } from './bits'
 import { closeDeadLink, disconnect, failConnection, logHead, startLink } from './boardLink'
 import type { BoardLink } from './boardLink'
 import { offerBoard, offerCommandLine } from './boardReady'
+import { fetchBuildOptions, reportBoard } from './boardServices'
 import { hasSensor } from './boardTests'
 import { MspCode, mspCodeName } from './codes'
 import { process_data } from './dispatch'
@@ -91,7 +92,10 @@ const whichBoard: Step[] = [
   {
     code: MspCode.MSP2_GET_TEXT,
     argument: MspTextType.BUILDKEY,
-    then: ({ buildKey }) => tell('buildKey', buildKey),
+    then(config) {
+      tell('buildKey', config.buildKey)
+      return fetchBuildOptions(config)
+    },
     from: API_VERSION_1_45,
     optional: true,
   },
@@ -115,7 +119,7 @@ const whichBoard: Step[] = [
     optional: true,
   },
   // Nobody shall be hurt by a craft that is being set up.
-  { code: MspCode.MSP_SET_ARMING_DISABLED, ask: mspHelper.disableArming },
+  { code: MspCode.MSP_SET_ARMING_DISABLED, ask: mspHelper.disableArming, then: reportBoard },
   { code: MspCode.MSP_SET_RTC, then: offerBoard },
 ]
 

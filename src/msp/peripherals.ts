@@ -115,6 +115,9 @@ export function inactiveReasonLabel(reason: string): Label {
     : { label: t('portsInactiveReason', [reason]) }
 }
 
+/** Kinds of sensors that the store calls otherwise than the command line. */
+export const SENSOR_NAME_ALIASES: ReadonlyMap<string, string> = new Map([['rangefinder', 'sonar']])
+
 /** What commas separate, without blanks. */
 export const listItems = (text = ''): string[] =>
   text

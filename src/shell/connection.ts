@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, reactive, ref } from 'vue'
+import type { DeviceDescription } from '@/connection/deviceHandler'
 import { fromAbove } from './fromAbove'
 import { vm } from './vm'
 
@@ -25,7 +26,7 @@ const reboot: ConnectionPhase[] = ['REBOOTING', 'RECONNECTING']
 interface RebootWindow {
   startedAt: number
   durationMs: number
-  target: unknown
+  target: DeviceDescription | null
 }
 
 class ConnectionLifecycle {
@@ -78,7 +79,7 @@ class ConnectionLifecycle {
   setPhase(phase: ConnectionPhase) {
     this._state = phase
   }
-  requestReboot(durationMs = 10_000, target: unknown = null) {
+  requestReboot(durationMs = 10_000, target: DeviceDescription | null = null) {
     this._rebootWindow = { startedAt: Date.now(), durationMs, target }
     if (!attempt.includes(this._state)) this._state = 'REBOOTING'
   }
@@ -103,11 +104,6 @@ class ConnectionLifecycle {
   }
   clearIntentionalDisconnect() {
     this._intentionalDisconnect = false
-  }
-  consumeIntentionalDisconnect() {
-    const intentional = this._intentionalDisconnect
-    this._intentionalDisconnect = false
-    return intentional
   }
   setLinkOpen(open: boolean) {
     this._linkOpen = open

@@ -9,7 +9,7 @@ export async function connectMsp(options: Partial<Options> = {}) {
   board.connect({ send: (bytes) => MSP.read(bytes), close() {} })
   /** Those that have come between the frames. */
   const commands: string[] = []
-  const link = {
+  const cable = {
     connected: true,
     async send(bytes: Uint8Array) {
       if (bytes[0] === 2) commands.push(String.fromCharCode(...bytes.slice(1, -2)))
@@ -20,7 +20,7 @@ export async function connectMsp(options: Partial<Options> = {}) {
   MSP.disconnect_cleanup()
   MSP.clearListeners()
   MSP.listen(process_data)
-  Object.assign(MSP, { link })
+  Object.assign(MSP, { link: cable })
 
   const store = useFlightControllerStore()
   store.resetState()
@@ -30,5 +30,5 @@ export async function connectMsp(options: Partial<Options> = {}) {
   })
   await MSP.promise(4) // MSP_BOARD_INFO
   board.requests.length = 0
-  return Object.assign(board, { link, store, commands })
+  return Object.assign(board, { cable, store, commands })
 }

@@ -67,20 +67,18 @@ for (const options of [{ api: '1.43' }, { identifier: 'ABCD' }]) {
   })
 }
 
-test.describe('with a board that says nothing', () => {
-  test('the link is given up after ten seconds', async ({ page, makeBoard }) => {
-    const board = await makeBoard({ faults: { silent: {} } })
-    await startApp(page, {}, `?connect=${board.url}`)
-    await expect
-      .poll(() => logLines(page), { timeout: 12_000 })
-      .toContain('No configuration received within 10 seconds, communication failed')
-    await expectDisconnected(page)
-    const times = board.requests.map(({ code, time }) => {
-      expect(code).toBe(1)
-      return Math.round((time - (board.requests[0]?.time ?? 0)) / 500) / 2
-    })
-    expect(times).toEqual([0, 1, 2])
+test('a board that says nothing is given up after ten seconds', async ({ page, makeBoard }) => {
+  const board = await makeBoard({ faults: { silent: {} } })
+  await startApp(page, {}, `?connect=${board.url}`)
+  await expect
+    .poll(() => logLines(page), { timeout: 12_000 })
+    .toContain('No configuration received within 10 seconds, communication failed')
+  await expectDisconnected(page)
+  const times = board.requests.map(({ code, time }) => {
+    expect(code).toBe(1)
+    return Math.round((time - (board.requests[0]?.time ?? 0)) / 500) / 2
   })
+  expect(times).toEqual([0, 1, 2])
 })
 
 test('a link lost at any step of the handshake leaves a page that connects again', async ({

@@ -1,19 +1,6 @@
 import type { BoardState } from '@/msp/state'
-import type { TextKeyWith } from '@/shell/i18n'
 import { isAtLeast } from '@/shell/versions'
-
-/** A number on the screen, and how the board keeps it. */
-export interface NumberSetting<Field extends string> {
-  field: Field
-  label: TextKeyWith
-  help?: TextKeyWith
-  unit?: string
-  /** How many of the board's units make one of those shown. */
-  scale?: number
-  step?: number
-  range: Range
-}
-type Range = readonly [min: number, max: number]
+import type { NumberSetting, Range } from '../shared/numberSetting'
 
 const micros = { unit: 'µs' }
 const metres = { unit: 'm' }

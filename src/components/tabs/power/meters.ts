@@ -5,7 +5,7 @@ import type { NumberSetting } from '../shared/numberSetting'
 
 /** What can measure the battery, and what the pilot can set of it. */
 
-export type MeterKind = 'voltage' | 'current'
+type MeterKind = 'voltage' | 'current'
 
 interface Source {
   /** As the board keeps it. */
@@ -13,11 +13,10 @@ interface Source {
   text: TextKeyWith
   /** The first and the last number of its meters. */
   meters?: readonly [number, number]
-  /** Its scale can be worked out from a measured value. */
   calibrated?: true
 }
 
-export const meterSources: Record<MeterKind, Source[]> = {
+const meterSources: Record<MeterKind, Source[]> = {
   voltage: [
     { value: 0, text: 'powerBatteryVoltageMeterTypeNone' },
     { value: 1, text: 'powerBatteryVoltageMeterTypeAdc', meters: [10, 10], calibrated: true },
@@ -38,15 +37,26 @@ export const sourceItems = (kind: MeterKind, { boardType }: Pick<BoardConfig, 'b
     .filter(({ value }) => value <= 1 || [0, 2].includes(boardType))
     .map(({ value, text }) => ({ value, label: t(text) }))
 
+const findSource = (kind: MeterKind, source: number) =>
+  meterSources[kind].find(({ value }) => value === source)
+
 /** Those that belong to a source. */
 export function metersOfSource<Meter extends { id: number }>(
   kind: MeterKind,
   source: number,
   meters: readonly Meter[],
 ): Meter[] {
-  const [first, last] = meterSources[kind].find(({ value }) => value === source)?.meters ?? [0, -1]
+  const [first, last] = findSource(kind, source)?.meters ?? [0, -1]
   return meters.filter(({ id }) => id >= first && id <= last)
 }
+
+/** The one whose scale can be worked out from a measured value. */
+export const calibratedMeter = <Meter extends { id: number }>(
+  kind: MeterKind,
+  source: number,
+  meters: readonly Meter[],
+): Meter | undefined =>
+  findSource(kind, source)?.calibrated && metersOfSource(kind, source, meters)[0]
 
 export function meterLabel(kind: MeterKind, id: number): string {
   const key = `${kind === 'voltage' ? 'powerVoltageId' : 'powerAmperageId'}${id}`
@@ -54,6 +64,9 @@ export function meterLabel(kind: MeterKind, id: number): string {
 }
 
 type VoltageMeter = BoardState['voltageMeterConfigs'][number]
+type CurrentMeter = BoardState['currentMeterConfigs'][number]
+type Battery = BoardState['batteryConfig']
+
 export const voltageMeterSettings: NumberSetting<keyof VoltageMeter>[] = [
   {
     field: 'vbatscale',
@@ -75,7 +88,6 @@ export const voltageMeterSettings: NumberSetting<keyof VoltageMeter>[] = [
   },
 ]
 
-type CurrentMeter = BoardState['currentMeterConfigs'][number]
 export const currentMeterSettings: NumberSetting<keyof CurrentMeter>[] = [
   {
     field: 'scale',
@@ -92,7 +104,8 @@ export const currentMeterSettings: NumberSetting<keyof CurrentMeter>[] = [
   },
 ]
 
-type Battery = BoardState['batteryConfig']
+const volts = { unit: 'V', step: 0.01 }
+
 /** Each cell voltage keeps to its side of the warning. */
 export const batterySettings = ({
   vbatmincellvoltage: min,
@@ -103,24 +116,21 @@ export const batterySettings = ({
     field: 'vbatmincellvoltage',
     label: 'powerBatteryMinimum',
     help: 'powerBatteryMinimumHelp',
-    unit: 'V',
-    step: 0.01,
+    ...volts,
     range: [1, warning],
   },
   {
     field: 'vbatmaxcellvoltage',
     label: 'powerBatteryMaximum',
     help: 'powerBatteryMaximumHelp',
-    unit: 'V',
-    step: 0.01,
+    ...volts,
     range: [warning, 5],
   },
   {
     field: 'vbatwarningcellvoltage',
     label: 'powerBatteryWarning',
     help: 'powerBatteryWarningHelp',
-    unit: 'V',
-    step: 0.01,
+    ...volts,
     range: [min, max],
   },
   {

@@ -77,3 +77,15 @@ export function writeSettings(board: FlightController, settings: PowerSettings):
   board.voltageMeterConfigs = copies(settings.voltageMeters)
   board.currentMeterConfigs = copies(settings.currentMeters)
 }
+
+const firstChange = <Field extends string>(
+  field: Field,
+  before: Record<Field, number>[],
+  after: Record<Field, number>[],
+) => after.find((meter, i) => meter[field] !== before[i]?.[field])?.[field]
+
+/** What the usage statistics want to know of a save. */
+export const changedScales = (board: FlightController, settings: PowerSettings) => ({
+  PowerVBatUpdated: firstChange('vbatscale', board.voltageMeterConfigs, settings.voltageMeters),
+  PowerAmperageUpdated: firstChange('scale', board.currentMeterConfigs, settings.currentMeters),
+})

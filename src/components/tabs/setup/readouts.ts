@@ -56,7 +56,7 @@ export function gpsItems({ gpsData }: FlightController): InfoItem[] {
     const text = `${degrees.toFixed(4)} ${t('gpsPositionUnit')}`
     if (!addresses.map) return { i18n, value: text }
     const html = `<a href="${addresses.map}?q=${latitude},${longitude}">${text}</a>`
-    return { i18n, html, class: 'prose-text' }
+    return { i18n, html }
   }
   return [
     {

@@ -6,7 +6,7 @@ import { MSP } from '@/msp/MSP'
 
 /** What the setup tab asks of the board. */
 
-const shownOnce = [
+const readOnce = [
   MspCode.MSP_ACC_TRIM,
   MspCode.MSP_STATUS_EX,
   MspCode.MSP2_MCU_INFO,
@@ -19,7 +19,7 @@ const shownOnce = [
 /** Gives whether the tab is still there to show it. What the board does not tell stays as it was. */
 export async function loadSetupData(): Promise<boolean> {
   try {
-    for (const code of shownOnce) await MSP.promise(code)
+    for (const code of readOnce) await MSP.promise(code)
   } catch (error) {
     if (isMspCancelledError(error)) return false
     console.warn('Error during Setup initialize sequence:', error)

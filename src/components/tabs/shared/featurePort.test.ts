@@ -157,11 +157,11 @@ it('asks once for the claims of a connection, and anew after a failure', async (
 
   board.store.resetState()
   board.store.config.flightControllerVersion = '2026.6.0'
-  board.link.connected = false
+  board.cable.connected = false
   warn.mockClear()
   expect(await loadPortClaims()).toBeNull()
   expect(warn).toHaveBeenCalledOnce()
-  board.link.connected = true
+  board.cable.connected = true
   board.faults.cliError = { times: 1 }
   expect(await loadPortClaims()).toBeNull()
   expect(await loadPortClaims()).toBeNull()

@@ -41,7 +41,7 @@ function useChoice<Value>(none: Value) {
 /** One that a feature may lack, or the board. */
 function useListChoice(description?: ListSetting) {
   const choice = useChoice('')
-  const values = shallowRef(description?.rates ?? [])
+  const values = shallowRef<readonly string[]>([])
   return {
     ...choice,
     options: computed(() => baudOptionItems(values.value, choice.selected.value)),

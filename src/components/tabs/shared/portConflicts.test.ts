@@ -70,7 +70,7 @@ it('asks before it lets a port be taken, and shows what the board says as text',
         '<li>UART2: GPS, &lt;img src=x onerror=alert(1)&gt;</li>',
       ) as string,
     })
-    listeners?.[answer]?.()
+    ;(listeners as Record<string, () => void>)[answer]?.()
     expect(await saving).toBe(answer === 'yes')
   }
 

@@ -4,10 +4,8 @@ import { isExpertMode } from '@/shell/expertMode'
 import { i18n, t } from '@/shell/i18n'
 import type { FeaturePort } from './featurePort'
 
-type Choice = Pick<FeaturePort, 'conflict' | 'selection'>
-
 /** Asks before two features get the same port. Takes all feature ports of a tab. */
-export function usePortConflicts(features: readonly Choice[]) {
+export function usePortConflicts(features: readonly FeaturePort[]) {
   function collectConflicts() {
     const withOthers = features.flatMap(({ conflict }) => conflict ?? [])
     const chosen = features
@@ -29,11 +27,14 @@ export function usePortConflicts(features: readonly Choice[]) {
   async function confirmPortConflicts(): Promise<boolean> {
     const conflicts = collectConflicts()
     if (isExpertMode() || conflicts.length === 0) return true
-    const items = conflicts.map(
-      ({ port, heldBy }) =>
-        `<li>${i18n.getMessage('portsConflictItem', { port, features: heldBy.join(', ') })}</li>`,
+    const items = conflicts.map(({ port, heldBy }) =>
+      i18n.getMessage('portsConflictItem', { port, features: heldBy.join(', ') }),
     )
-    const text = `<p>${i18n.getMessage('portsConflictWarning')}</p><ul>${items.join('')}</ul><p>${i18n.getMessage('portsConflictQuestion')}</p>`
+    const text = [
+      `<p>${i18n.getMessage('portsConflictWarning')}</p>`,
+      `<ul class="my-3">${items.map((item) => `<li>${item}</li>`).join('')}</ul>`,
+      `<p>${i18n.getMessage('portsConflictQuestion')}</p>`,
+    ].join('')
     return useDialog().showYesNo(t('portsConflictTitle'), text, {
       yesText: t('portsConflictSaveAnyway'),
       noText: t('portsConflictCancel'),

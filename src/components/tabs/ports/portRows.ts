@@ -1,0 +1,91 @@
+import type { FeatureSet } from '@/msp/featureSet'
+import type { SerialPortFunction } from '@/msp/serialPorts'
+import type { BoardState } from '@/msp/state'
+import { findFunction, functionLabel } from './portFunctions'
+import type { PortFunctionName, PortGroup } from './portFunctions'
+
+/** A serial port as the pilot edits it. */
+
+type SerialPort = BoardState['serialConfig']['ports'][number]
+
+export function readRow(port: SerialPort) {
+  const chosen = (group: PortGroup): PortFunctionName | '' =>
+    port.functions.map((name) => findFunction(group, name)?.name).find(Boolean) ?? ''
+  return {
+    identifier: port.identifier,
+    isUsb: port.identifier === 20,
+    msp: port.functions.includes('MSP'),
+    rxSerial: port.functions.includes('RX_SERIAL'),
+    telemetry: chosen('telemetry'),
+    sensor: chosen('sensor'),
+    peripheral: chosen('peripheral'),
+    msp_baudrate: port.msp_baudrate ?? '',
+    telemetry_baudrate: port.telemetry_baudrate ?? '',
+    gps_baudrate: port.gps_baudrate || 'AUTO',
+    blackbox_baudrate: port.blackbox_baudrate || 'AUTO',
+  }
+}
+export type PortRow = ReturnType<typeof readRow>
+
+export function writeRow(row: PortRow): SerialPort {
+  const functions: (SerialPortFunction | '')[] = [
+    row.msp ? 'MSP' : '',
+    row.rxSerial ? 'RX_SERIAL' : '',
+    row.telemetry,
+    row.sensor,
+    row.peripheral,
+  ]
+  const rate = (chosen: string, automatic: string) => (chosen === 'AUTO' ? automatic : chosen)
+  return {
+    identifier: row.identifier,
+    functions: functions.filter((name) => name !== ''),
+    msp_baudrate: row.msp_baudrate,
+    telemetry_baudrate: row.telemetry_baudrate,
+    gps_baudrate: rate(row.gps_baudrate, '57600'),
+    blackbox_baudrate: rate(row.blackbox_baudrate, '115200'),
+  }
+}
+
+/** Telemetry and peripherals displace each other, and those that cannot share the port displace MSP. */
+export function chooseFunction(
+  row: PortRow,
+  group: PortGroup,
+  name: PortFunctionName | '',
+): PortRow {
+  const changed = { ...row, [group]: name }
+  const chosen = findFunction(group, name)
+  if (!chosen || group === 'sensor') return changed
+  return {
+    ...changed,
+    [group === 'telemetry' ? 'peripheral' : 'telemetry']: '',
+    msp: chosen.msp === 'possible' ? row.msp : chosen.msp === 'needed',
+  }
+}
+
+/** Switches the features that need a port, or have got one. */
+export function followPorts(features: FeatureSet, ports: readonly SerialPort[]): void {
+  const isUsed = (wanted: string) =>
+    ports.some(({ functions }) => functions.some((name) => name.startsWith(wanted)))
+  for (const name of ['RX_SERIAL', 'ESC_SENSOR'] as const) {
+    if (isUsed(name)) features.enable(name)
+    else features.disable(name)
+  }
+  // These also work without a port of their own, so they are never switched off here.
+  for (const name of ['TELEMETRY', 'GPS'] as const) if (isUsed(name)) features.enable(name)
+}
+
+/** What the usage statistics want to know of a save. */
+export function newChoices(rows: readonly PortRow[], before: readonly PortRow[]) {
+  const choices: Record<string, string> = {}
+  rows.forEach(({ telemetry, peripheral }, i) => {
+    if (telemetry && telemetry !== before[i]?.telemetry) {
+      choices.Telemetry = functionLabel(telemetry)
+    }
+    if (peripheral === before[i]?.peripheral) return
+    if (peripheral === 'VTX_MSP') choices.MspControl = peripheral
+    if (peripheral === 'TBS_SMARTAUDIO' || peripheral === 'IRC_TRAMP') {
+      choices.VtxControl = peripheral
+    }
+  })
+  return choices
+}

@@ -1,0 +1,28 @@
+import { MspCode } from '@/msp/codes'
+import { useFlightControllerStore } from '@/msp/flightController'
+import { MSP } from '@/msp/MSP'
+import { mspHelper } from '@/msp/sharedMspHelper'
+import { followPorts, writeRow } from './portRows'
+import type { PortRow } from './portRows'
+
+/** How the ports table and the board exchange settings. */
+
+export async function loadPorts(): Promise<void> {
+  await MSP.promise(MspCode.MSP_VTX_CONFIG)
+  // Saving the ports writes all features anew, also those that have nothing to do with ports.
+  const reply = await MSP.promise(MspCode.MSP_FEATURE_CONFIG)
+  if (reply?.unsupported) throw new Error('The flight controller does not tell its features')
+  await mspHelper.loadSerialConfig()
+}
+
+const send = (code: number) => MSP.promise(code, mspHelper.crunch(code))
+
+export async function sendPorts(rows: readonly PortRow[]): Promise<void> {
+  const board = useFlightControllerStore()
+  const { features } = board.features
+  if (!features) throw new Error('Feature config is not loaded')
+  board.serialConfig.ports = rows.map(writeRow)
+  followPorts(features, board.serialConfig.ports)
+  await send(MspCode.MSP2_COMMON_SET_SERIAL_CONFIG)
+  await send(MspCode.MSP_SET_FEATURE_CONFIG)
+}

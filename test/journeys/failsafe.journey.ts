@@ -1,0 +1,71 @@
+import type { Page } from '@playwright/test'
+import { expect, startApp, test } from './boards'
+
+async function openFailsafe(page: Page, url: string) {
+  const remembered = { expertMode: true, rememberLastTab: true, lastTab: 'tab_failsafe' }
+  await startApp(page, remembered, `?connect=${url}`)
+  await expect(page.locator('.tab-failsafe')).toBeVisible()
+}
+const saveButton = (page: Page) => page.getByRole('button', { name: 'Save and Reboot' })
+
+const failsafeConfig = 75
+const gpsRescue = 135
+const rxFailConfig = 77
+const boxNames = 116
+
+for (const { api, typed, offDelay, angle } of [
+  { api: '1.46', typed: '2.5', offDelay: 25, angle: 60 },
+  { api: '1.48', typed: '25', offDelay: 25, angle: 70 },
+]) {
+  test(`numbers keep to the units and limits of API ${api}`, async ({ page, makeBoard }) => {
+    const board = await makeBoard({ api, gps: true })
+    // Beyond its limits.
+    board.settings.live[gpsRescue]?.set([99], 0)
+    await openFailsafe(page, board.url)
+
+    const angleField = page.getByLabel('Maximum pitch angle')
+    await angleField.focus()
+    await angleField.hover()
+    await page.mouse.wheel(0, 30)
+    await expect(angleField).toHaveValue('99')
+    await expect(saveButton(page)).toBeDisabled()
+    await angleField.fill('98')
+    await angleField.blur()
+    await expect(angleField).toHaveValue(String(angle))
+    await page.getByLabel('Return ground speed').fill('7.25')
+    await page.getByLabel('Return altitude').fill('32.7')
+
+    await page.getByRole('combobox', { name: 'Stage 2: procedure' }).click()
+    await page.getByRole('option', { name: 'Land' }).click()
+    await page.getByLabel('Motors off after landing for').fill(typed)
+    await saveButton(page).click()
+    await board.waitFor(68)
+
+    const stored = (code: number) => [...(board.settings.stored[code] ?? [])]
+    expect(stored(failsafeConfig)[1]).toBe(offDelay)
+    expect(stored(gpsRescue)[0]).toBe(angle)
+    expect(stored(gpsRescue)[2]).toBe(33)
+    expect(stored(gpsRescue).slice(6, 8)).toEqual([725 & 255, 725 >> 8])
+  })
+}
+
+test('channels tell what they are for, in the words of the board', async ({ page, makeBoard }) => {
+  const board = await makeBoard()
+  const name = '<img src=x onerror=alert(1)>'
+  const names = Buffer.from(board.settings.live[boxNames] ?? []).toString('latin1')
+  board.settings.live[boxNames] = Buffer.from(names.replace('ANGLE', name))
+  await openFailsafe(page, board.url)
+  await expect(page.getByText(name, { exact: true })).toBeVisible()
+  await expect(page.getByText('RSSI', { exact: true })).toBeVisible()
+})
+
+test.describe('settings that were not read', () => {
+  test.use({ expectedErrors: [/^Failed to load Failsafe configuration/] })
+
+  test('cannot be saved', async ({ page, makeBoard }) => {
+    const board = await makeBoard({ faults: { silent: { codes: [rxFailConfig] } } })
+    await openFailsafe(page, board.url)
+    await expect(page.getByText('did not tell all of its settings')).toBeVisible({ timeout: 6000 })
+    await expect(saveButton(page)).toHaveCount(0)
+  })
+})

@@ -1,0 +1,51 @@
+import type { Page } from '@playwright/test'
+import { expect, logLines, startApp, test } from './boards'
+
+const settings = { rememberLastTab: true, lastTab: 'tab_ports' }
+
+async function choose(page: Page, control: string, option: string) {
+  await page.getByRole('combobox', { name: control, exact: true }).click()
+  await page.getByRole('option', { name: option, exact: true }).click()
+}
+
+const save = (page: Page) => page.getByRole('button', { name: 'Save and Reboot' })
+
+test('the board gets the whole table, the features that follow, and restarts', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard({ api: '1.47' })
+  // UART2 speaks MSP and sends telemetry (LTM).
+  const ports = board.settings.read(4105)
+  ports[20] = 0b10001
+  // Its VTX table has no power levels.
+  board.settings.read(88)[14] = 0
+  await startApp(page, settings, `?connect=${board.url}`)
+
+  const msp = page.getByRole('switch', { name: 'UART2, MSP' })
+  await expect(msp).toBeChecked()
+  await expect(save(page)).toBeDisabled()
+  await expect(page.getByText('no VTX table')).toBeVisible()
+  await choose(page, 'UART2, Peripheral', 'VTX SmartAudio')
+  await expect(msp).not.toBeChecked()
+  await expect(
+    page.getByRole('combobox', { name: 'UART2, Telemetry output', exact: true }),
+  ).toHaveText('Disabled')
+  await expect(page.getByRole('switch', { name: 'USB VCP, MSP' })).toBeDisabled()
+  await expect(page.getByRole('switch', { name: 'UART2, Receiver' })).toBeDisabled()
+  await choose(page, 'UART2, MSP, speed', '9600')
+  await choose(page, 'UART2, Telemetry output, speed', '460800')
+  await choose(page, 'UART2, Sensor input, speed', 'AUTO')
+  await choose(page, 'UART2, Peripheral, speed', '2470000')
+
+  const expected = Uint8Array.from(ports)
+  expected.set([0, 8, 0, 0, 1, 4, 9, 15], 20)
+  const features = Uint8Array.from(board.settings.read(36))
+  await save(page).click()
+  await board.waitFor(68)
+  expect(board.settings.stored[4105]).toEqual(expected)
+  // UART4 carries ESC telemetry.
+  features.set([0b11000], 3)
+  expect(board.settings.stored[36]).toEqual(features)
+  expect(await logLines(page)).toContain('Ports saved; the flight controller restarts with them')
+})

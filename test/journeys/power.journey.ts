@@ -1,0 +1,98 @@
+import type { Page } from '@playwright/test'
+import { codesOf, expect, startApp, test } from './boards'
+
+type Board = Parameters<typeof codesOf>[0]
+
+const openPower = (page: Page, board: Board) =>
+  startApp(page, { rememberLastTab: true, lastTab: 'tab_power' }, `?connect=${board.url}`)
+
+const saveButton = (page: Page) => page.getByRole('button', { name: 'Save', exact: true })
+
+async function save(page: Page, board: Board) {
+  await saveButton(page).click()
+  await board.waitFor(250)
+  await expect(saveButton(page)).toBeDisabled()
+}
+
+async function choose(page: Page, label: string, option: string) {
+  await page.getByRole('combobox', { name: label, exact: true }).click()
+  await page.getByRole('option', { name: option, exact: true }).click()
+}
+
+test('each value has its place on the board', async ({ page, makeBoard }) => {
+  const board = await makeBoard()
+  /** The stored bytes that differ from those before, by message and position. */
+  let before = structuredClone(board.settings.stored)
+  function changes() {
+    const { stored } = board.settings
+    const changed = Object.entries(stored).flatMap(([code, bytes]) =>
+      [...bytes].flatMap((byte, i) => (byte === before[code]?.[i] ? [] : [[code, i, byte]])),
+    )
+    before = structuredClone(stored)
+    return changed
+  }
+  await openPower(page, board)
+
+  const numbers: [
+    label: string,
+    value: string,
+    ...changes: [code: string, at: number, byte: number][],
+  ][] = [
+    ['Minimum per cell', '3.21', ['32', 0, 32], ['32', 7, 65]],
+    ['Maximum per cell', '4.35', ['32', 1, 44], ['32', 9, 179]],
+    ['Warning per cell', '3.4', ['32', 2, 34], ['32', 11, 84]],
+    ['Battery capacity', '1500', ['32', 3, 220]],
+    ['Voltage scale', '111', ['56', 4, 111]],
+    ['Voltage divider', '12', ['56', 5, 12]],
+    ['Voltage multiplier', '2', ['56', 6, 2]],
+    ['Current scale', '-5', ['40', 11, 251], ['40', 12, 255]],
+    ['Current offset', '81', ['40', 13, 81]],
+  ]
+  for (const [label, value, ...expected] of numbers) {
+    await page.getByRole('spinbutton', { name: label }).fill(value)
+    await save(page, board)
+    expect.soft(changes(), label).toEqual(expected)
+  }
+  await choose(page, 'Voltage meter', 'ESC sensor')
+  // What the ESCs tell is taken as it is; the second scale belongs to another meter of the board.
+  await expect(page.getByText('15.30 V')).toBeVisible()
+  await expect(page.getByRole('spinbutton', { name: 'Voltage scale' })).toHaveCount(0)
+  await save(page, board)
+  expect.soft(changes()).toEqual([['32', 5, 2]])
+  await choose(page, 'Current meter', 'MSP sensor')
+  await save(page, board)
+  expect.soft(changes()).toEqual([['32', 6, 4]])
+  await page.getByRole('textbox', { name: 'Battery profile name' }).fill('Lifo')
+  await save(page, board)
+  expect.soft(changes()).toEqual([['12294/11', 4, 102]])
+})
+
+test('a scale follows from what the pilot has measured, if he wants it', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  await openPower(page, board)
+  const scale = page.getByRole('spinbutton', { name: 'Voltage scale' })
+
+  async function calibrate(answer: string) {
+    await page.getByRole('button', { name: 'Calibrate' }).click()
+    const dialog = page.getByRole('dialog')
+    const workOut = dialog.getByRole('button', { name: 'Work out the scale' })
+    await expect(workOut).toBeDisabled()
+    // The board reads 15.4 V.
+    await dialog.getByRole('spinbutton', { name: 'Measured voltage' }).fill('16.2')
+    await workOut.click()
+    await expect(dialog.getByRole('definition')).toHaveText('116')
+    await dialog.getByRole('button', { name: answer }).click()
+    await expect(dialog).toHaveCount(0)
+  }
+  await calibrate('Discard')
+  await expect(scale).toHaveValue('110')
+  await expect(saveButton(page)).toBeDisabled()
+  await calibrate('Use new scale')
+  await expect(scale).toHaveValue('116')
+  await save(page, board)
+  expect(board.settings.stored[56]?.[4]).toBe(116)
+  expect(codesOf(board)).not.toContain(68)
+})
