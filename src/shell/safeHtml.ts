@@ -12,19 +12,12 @@ DOMPurify.addHook('afterSanitizeAttributes', (element) => {
   }
 })
 
-const markup = /[<&]/
-
-// What has been cleaned once is clean: the log, say, stores and then shows the same text.
-const clean = new Set<string>()
+/** Formatting without attributes, and escaped signs: most messages hold nothing else. */
+const harmlessMarkup = /<\/?(?:b|br|code|em|i|strong)>|&(?:amp|lt|gt|quot|#39);/g
 
 /** The harmless part of an HTML text: formatting stays, everything active goes. */
-export function sanitize(html: string): string {
-  if (!markup.test(html) || clean.has(html)) return html
-  const harmless = DOMPurify.sanitize(html)
-  if (clean.size > 2000) clean.clear()
-  clean.add(harmless)
-  return harmless
-}
+export const sanitize = (html: string): string =>
+  /[<&]/.test(html.replace(harmlessMarkup, '')) ? DOMPurify.sanitize(html) : html
 
 /** The one way by which HTML reaches the page: `<p v-safe-html="message" />`. */
 export const vSafeHtml: Directive<HTMLElement, string | undefined> = (

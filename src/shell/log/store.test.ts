@@ -24,6 +24,7 @@ it.each([
     '<a href="https://a.example">a</a>',
     '<a href="https://a.example" target="_blank" rel="noopener noreferrer">a</a>',
   ],
+  ['<<b>img src="x" onerror="x()"></b>', '&lt;<b>img src="x" onerror="x()"&gt;</b>'],
   ['<a href="">nowhere</a>', '<a>nowhere</a>'],
   ['<a href="javascript:x()">a</a>', '<a>a</a>'],
 ])('shows %s as %s', (message, shown) => {
