@@ -1,11 +1,17 @@
 import { VitePWA } from 'vite-plugin-pwa'
 
+/** Runs in the worker, and has to say everything itself: its text is copied there. */
+async function countWindows() {
+  const windows = await Reflect.get(self, 'clients').matchAll({ includeUncontrolled: true })
+  return new Response(String(windows.length))
+}
+
 /**
  * Makes the built application one that can be installed, and that starts without a network once it
  * has been visited. Its worker answers for the application's own files and for nothing else.
  *
- * A new version is fetched in the background and takes over when no window of the old one is left:
- * nothing may change under a pilot who is flashing a board.
+ * A new version is fetched in the background and takes over at the next start, unless another window
+ * is open: nothing may change under a pilot who is flashing a board.
  */
 export const offlineStart = () =>
   VitePWA({
@@ -33,6 +39,8 @@ export const offlineStart = () =>
           handler: 'StaleWhileRevalidate',
           options: { cacheName: 'languages' },
         },
+        // The one answer that is no file: how many windows are open, for `startNewestVersion`.
+        { urlPattern: /\/open-windows$/, handler: countWindows },
       ],
       maximumFileSizeToCacheInBytes: 20e6,
       // The start page takes parameters, and has a second address.

@@ -37,7 +37,9 @@ const stale = Object.entries(lockedPackages('package-lock.json')).some(
   ([path, wanted]) =>
     path !== '' && !wanted.optional && installed[path]?.version !== wanted.version,
 )
-if (stale && !run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])) {
+// The tools that build are needed also where NODE_ENV says "production".
+const install = ['ci', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error']
+if (stale && !run('npm', install)) {
   stop('The packages could not be installed; npm says why above.')
 }
 

@@ -8,7 +8,7 @@ import { startLogChannel } from '@/shell/log/channel'
 import { storeRoot } from '@/shell/storeRoot'
 import { applyStoredTheme } from '@/shell/theme'
 import App from '@/window/App.vue'
-import { keepForOffline } from '@/window/offline'
+import { keepForOffline, startNewestVersion } from '@/window/offline'
 import {
   initializeAfterI18n,
   openOptionsOnFirstRun,
@@ -25,6 +25,7 @@ addEventListener('unhandledrejection', (event) => {
 
 purgeStaleStorage()
 applyStoredTheme() // before anything is drawn: nobody wants a white flash at night
+await startNewestVersion()
 await i18n.init()
 createApp(App).use(storeRoot).use(ui).mount('#main-wrapper')
 startLogChannel()

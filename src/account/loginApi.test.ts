@@ -5,6 +5,7 @@ import { startServices } from '../../test/services/startServices'
 import { useAuthStore } from './authStore'
 import { credentialStore } from './credentialStore'
 import { loginApi } from './loginApi'
+import { accepted } from './services'
 
 const services = await startServices()
 afterAll(services.close)
@@ -73,6 +74,11 @@ it.each([
   services.next('POST /login/api/user/verify/ada%2Ba%2Fb%40example.org/login', answer)
   await expect(loginApi.verifyLogin(email, '123')).rejects.toThrow(reason)
   expect(JSON.parse(services.heard[0]?.body ?? '')).toEqual({ email, key: '123' })
+})
+
+it('gives a reason even where the service says nothing at all', async () => {
+  const wordless = new Response(null, { status: 503, statusText: '' })
+  await expect(accepted(wordless)).rejects.toThrow('HTTP 503')
 })
 
 it('does not take a sign-in without an access token for one', async () => {

@@ -11,7 +11,10 @@ import { userApi } from './userApi'
 
 async function fetchUserProfile(): Promise<void> {
   try {
-    if (await loginApi.getAccessToken()) useAuthStore().profile = await userApi.profile()
+    if (!(await loginApi.getAccessToken())) return
+    const profile = await userApi.profile()
+    // He may have signed out meanwhile.
+    if (useAuthStore().isLoggedIn) useAuthStore().profile = profile
   } catch (error) {
     console.warn('Failed to fetch user profile:', error)
   }
@@ -75,8 +78,9 @@ export const loginService = {
     }),
 
   async signOut() {
-    await loginApi.signOut()
+    // First, for the service may answer when the pilot has long been at work in another tab.
     leaveAccount()
+    await loginApi.signOut()
     writeAppLog(i18n.getMessage('userSignedOut'))
   },
 

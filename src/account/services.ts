@@ -22,5 +22,7 @@ export async function accepted(answer: Response): Promise<Response> {
   if (answer.ok) return answer
   const text = await answer.text()
   const error = errorField(text)
-  throw new Error(typeof error === 'string' ? error : text || answer.statusText)
+  // Over HTTP/2 an answer has a number, but no words for it.
+  const status = answer.statusText || `HTTP ${answer.status}`
+  throw new Error(typeof error === 'string' ? error : text || status)
 }

@@ -53,7 +53,11 @@ export abstract class DeviceTransport extends Transport {
     const { connected, link } = this
     this.link = undefined
     this.connected = false
-    if (!link) return true
+    if (!link) {
+      // Whoever asks may open the next link at once, and would take the end of this one for its own.
+      await this.closing
+      return true
+    }
     if (connected) {
       this.closing = this.close(link)
       return this.closing

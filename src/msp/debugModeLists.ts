@@ -3,10 +3,10 @@
  * by which the board and the log header know the mode.
  *
  * Documented are all 71 positions of 1.44.0, positions 0 to 5 of every list, and position 6 from
- * 1.47.0 on. Everything else is inferred: new modes follow in the order in which the label tables
- * name them, a renamed mode keeps its number, and 1.45.0 ends with the last mode whose fields 1.46.0
- * changed. A documented list replaces its entry here and nothing else changes. Logs that carry
- * `debug_mode_name` do not depend on these numbers.
+ * 1.47.0 on. Everything else is inferred: a new mode stands where the label tables name it, for their
+ * order is that of the 71 known numbers; a renamed mode keeps its number; and 1.45.0 ends with the
+ * last mode whose fields 1.46.0 changed. A documented list replaces its entry here and nothing else
+ * changes. Logs that carry `debug_mode_name` do not depend on these numbers.
  */
 
 // prettier-ignore
@@ -28,9 +28,8 @@ const api144 = [
 
 // prettier-ignore
 const api145 = [
-  ...api144,
-  'GHST_MSP', 'GPS_RESCUE_VELOCITY', 'GPS_RESCUE_HEADING', 'GPS_RESCUE_TRACKING',
-  'GPS_CONNECTION', 'ATTITUDE',
+  ...api144.toSpliced(api144.indexOf('SCHEDULER_DETERMINISM'), 0, 'GHST_MSP'),
+  'GPS_RESCUE_VELOCITY', 'GPS_RESCUE_HEADING', 'GPS_RESCUE_TRACKING', 'GPS_CONNECTION', 'ATTITUDE',
 ]
 
 // prettier-ignore

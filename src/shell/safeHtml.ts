@@ -1,10 +1,11 @@
 import DOMPurify from 'dompurify'
 import type { Directive } from 'vue'
 
-// A link that replaced the page would cut the link to the board.
+// Whatever replaced the page would cut the link to the board.
+DOMPurify.setConfig({ FORBID_TAGS: ['form'] })
 DOMPurify.addHook('afterSanitizeAttributes', (element) => {
-  if (element.tagName !== 'A') return
-  if (element.getAttribute('href')) {
+  if (!element.matches('a, area')) return
+  if (element.getAttribute('href') || element.getAttribute('xlink:href')) {
     element.setAttribute('target', '_blank')
     element.setAttribute('rel', 'noopener noreferrer')
   } else {

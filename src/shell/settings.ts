@@ -53,6 +53,16 @@ export function removeConfig(key: string): void {
   }
 }
 
+/** The names of all that is stored, also by others than the settings. */
+export function storedKeys(): string[] {
+  try {
+    return Object.keys(localStorage)
+  } catch (error) {
+    console.warn('This browser keeps no settings:', error)
+    return []
+  }
+}
+
 /** Whether a feature may use the network on its own account. */
 export const isOnlineAndUnmetered = () =>
   navigator.onLine && getConfig('meteredConnection', false).meteredConnection !== true

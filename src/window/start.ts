@@ -11,7 +11,7 @@ import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { requestWantedNotifications } from '@/shell/notifications'
 import { appUrl, isNetworkOnlyBrowser } from '@/shell/platform'
-import { getConfig, setConfig } from '@/shell/settings'
+import { getConfig, removeConfig, setConfig, storedKeys } from '@/shell/settings'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { switchTab } from '@/shell/tabs/switchTab'
 import { applyStoredUiScale } from '@/shell/uiScale'
@@ -28,8 +28,8 @@ const staleKeys = [
 
 /** Forgets what must not outlive a start. */
 export function purgeStaleStorage(): void {
-  for (const key of Object.keys(localStorage)) {
-    if (staleKeys.some((part) => key.includes(part))) localStorage.removeItem(key)
+  for (const key of storedKeys()) {
+    if (staleKeys.some((part) => key.includes(part))) removeConfig(key)
   }
   setConfig({ erase_chip: true })
 }

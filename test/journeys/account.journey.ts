@@ -79,6 +79,7 @@ test('a new passkey signs in, now and later, and its secrets stay secret', async
 
   await page.getByRole('menuitem', { name: 'User Profile' }).click()
   await expect(page.locator('.tab-user_profile')).toBeVisible()
+  services.next('DELETE /login/api/user/tokens/current', { delay: 60_000 })
   await account(page).click()
   await page.getByRole('menuitem', { name: 'Sign out' }).click()
   await expect(page.locator('.tab-landing')).toBeVisible()

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { startBoard } from '../board/startBoard'
-import { expect, test as base } from './app'
+import { expect, startApp, test as base } from './app'
 
 export { expect, startApp } from './app'
 
@@ -21,6 +21,19 @@ export const test = base.extend<{ makeBoard: typeof startBoard }>({
     }
   },
 })
+
+/** Connects to a board, and opens one of its tabs. */
+export const openTab = (page: Page, board: Board, tab: string, settings = {}) =>
+  startApp(
+    page,
+    { rememberLastTab: true, lastTab: `tab_${tab}`, ...settings },
+    `?connect=${board.url}`,
+  )
+
+export async function choose(page: Page, list: string, option: string) {
+  await page.getByRole('combobox', { name: list, exact: true }).click()
+  await page.getByRole('option', { name: option, exact: true }).click()
+}
 
 /** The codes of the requests that the board has got, in their order. */
 export const codesOf = ({ requests }: Board) => requests.map(({ code }) => code)

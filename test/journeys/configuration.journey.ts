@@ -1,12 +1,11 @@
-import { codesOf, expect, startApp, test } from './boards'
+import { codesOf, expect, openTab, test } from './boards'
 
 test('general settings are saved once, and are there after the restart', async ({
   page,
   makeBoard,
 }) => {
   const board = await makeBoard({ bootMs: 300 })
-  const remembered = { rememberLastTab: true, lastTab: 'tab_configuration', autoConnect: true }
-  await startApp(page, remembered, `?connect=${board.url}`)
+  await openTab(page, board, 'configuration', { autoConnect: true })
   const save = page.getByRole('button', { name: 'Save and Reboot' })
   const transponder = page.getByRole('switch', { name: 'TRANSPONDER' })
   await expect(save).toBeDisabled()

@@ -1,11 +1,6 @@
 import type { Page } from '@playwright/test'
-import { expect, startApp, test } from './boards'
+import { choose, expect, openTab, test } from './boards'
 
-async function openFailsafe(page: Page, url: string) {
-  const remembered = { expertMode: true, rememberLastTab: true, lastTab: 'tab_failsafe' }
-  await startApp(page, remembered, `?connect=${url}`)
-  await expect(page.locator('.tab-failsafe')).toBeVisible()
-}
 const saveButton = (page: Page) => page.getByRole('button', { name: 'Save and Reboot' })
 
 const failsafeConfig = 75
@@ -21,7 +16,7 @@ for (const { api, typed, offDelay, angle } of [
     const board = await makeBoard({ api, gps: true })
     // Beyond its limits.
     board.settings.live[gpsRescue]?.set([99], 0)
-    await openFailsafe(page, board.url)
+    await openTab(page, board, 'failsafe', { expertMode: true })
 
     const angleField = page.getByLabel('Maximum pitch angle')
     await angleField.focus()
@@ -32,11 +27,13 @@ for (const { api, typed, offDelay, angle } of [
     await angleField.fill('98')
     await angleField.blur()
     await expect(angleField).toHaveValue(String(angle))
-    await page.getByLabel('Return ground speed').fill('7.25')
+    const speed = page.getByLabel('Return ground speed')
+    await speed.fill('7.05')
+    await speed.press('Backspace')
+    await speed.press('9')
     await page.getByLabel('Return altitude').fill('32.7')
 
-    await page.getByRole('combobox', { name: 'Stage 2: procedure' }).click()
-    await page.getByRole('option', { name: 'Land' }).click()
+    await choose(page, 'Stage 2: procedure', 'Land')
     await page.getByLabel('Motors off after landing for').fill(typed)
     await saveButton(page).click()
     await board.waitFor(68)
@@ -45,7 +42,7 @@ for (const { api, typed, offDelay, angle } of [
     expect(stored(failsafeConfig)[1]).toBe(offDelay)
     expect(stored(gpsRescue)[0]).toBe(angle)
     expect(stored(gpsRescue)[2]).toBe(33)
-    expect(stored(gpsRescue).slice(6, 8)).toEqual([725 & 255, 725 >> 8])
+    expect(stored(gpsRescue).slice(6, 8)).toEqual([709 & 255, 709 >> 8])
   })
 }
 
@@ -54,7 +51,7 @@ test('channels tell what they are for, in the words of the board', async ({ page
   const name = '<img src=x onerror=alert(1)>'
   const names = Buffer.from(board.settings.live[boxNames] ?? []).toString('latin1')
   board.settings.live[boxNames] = Buffer.from(names.replace('ANGLE', name))
-  await openFailsafe(page, board.url)
+  await openTab(page, board, 'failsafe', { expertMode: true })
   await expect(page.getByText(name, { exact: true })).toBeVisible()
   await expect(page.getByText('RSSI', { exact: true })).toBeVisible()
 })
@@ -64,7 +61,7 @@ test.describe('settings that were not read', () => {
 
   test('cannot be saved', async ({ page, makeBoard }) => {
     const board = await makeBoard({ faults: { silent: { codes: [rxFailConfig] } } })
-    await openFailsafe(page, board.url)
+    await openTab(page, board, 'failsafe', { expertMode: true })
     await expect(page.getByText('did not tell all of its settings')).toBeVisible({ timeout: 6000 })
     await expect(saveButton(page)).toHaveCount(0)
   })

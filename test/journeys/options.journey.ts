@@ -170,6 +170,10 @@ test('a setting is found by its name and brought into view', async ({ page }) =>
   await expect(results).toHaveCount(14)
 
   await search.getByRole('textbox').fill('CUSTOM def')
+  // With this key, others choose among Japanese words.
+  const composing = { key: 'ArrowDown', isComposing: true }
+  await search.getByRole('textbox').dispatchEvent('keydown', composing)
+  await expect(search.getByRole('textbox')).toBeFocused()
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await expect(page.locator('.tab-firmware_flasher')).toBeVisible()

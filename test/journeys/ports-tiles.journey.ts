@@ -1,6 +1,4 @@
-import { expect, startApp, test } from './boards'
-
-const settings = { rememberLastTab: true, lastTab: 'tab_ports' }
+import { expect, openTab, test } from './boards'
 
 test('the ports tab shows what is connected, and leads to where it is set up', async ({
   page,
@@ -15,7 +13,7 @@ test('the ports tab shows what is connected, and leads to where it is set up', a
     `can node 44: ${attack} (${attack.replace(/[()]/g, '')}) ${attack}`,
     `mag: ${attack}`,
   ]
-  await startApp(page, settings, `?connect=${board.url}`)
+  await openTab(page, board, 'ports')
   const tile = (title: string) =>
     page.locator('[data-ui-box]').filter({ has: page.getByText(title, { exact: true }) })
 
@@ -37,6 +35,6 @@ test('the ports tab says when the board cannot tell what is connected', async ({
   makeBoard,
 }) => {
   const board = await makeBoard({ api: '1.49', firmware: '4.5.3' })
-  await startApp(page, settings, `?connect=${board.url}`)
+  await openTab(page, board, 'ports')
   await expect(page.getByText('That needs firmware 4.5.4 or newer.')).toBeVisible()
 })

@@ -1,12 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, logLines, startApp, test } from './boards'
-
-const settings = { rememberLastTab: true, lastTab: 'tab_ports' }
-
-async function choose(page: Page, control: string, option: string) {
-  await page.getByRole('combobox', { name: control, exact: true }).click()
-  await page.getByRole('option', { name: option, exact: true }).click()
-}
+import { choose, expect, logLines, openTab, test } from './boards'
 
 const save = (page: Page) => page.getByRole('button', { name: 'Save and Reboot' })
 
@@ -20,7 +13,7 @@ test('the board gets the whole table, the features that follow, and restarts', a
   ports[20] = 0b10001
   // Its VTX table has no power levels.
   board.settings.read(88)[14] = 0
-  await startApp(page, settings, `?connect=${board.url}`)
+  await openTab(page, board, 'ports')
 
   const msp = page.getByRole('switch', { name: 'UART2, MSP' })
   await expect(msp).toBeChecked()

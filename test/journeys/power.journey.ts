@@ -1,10 +1,7 @@
 import type { Page } from '@playwright/test'
-import { codesOf, expect, startApp, test } from './boards'
+import { choose, codesOf, expect, openTab, test } from './boards'
 
 type Board = Parameters<typeof codesOf>[0]
-
-const openPower = (page: Page, board: Board) =>
-  startApp(page, { rememberLastTab: true, lastTab: 'tab_power' }, `?connect=${board.url}`)
 
 const saveButton = (page: Page) => page.getByRole('button', { name: 'Save', exact: true })
 
@@ -12,11 +9,6 @@ async function save(page: Page, board: Board) {
   await saveButton(page).click()
   await board.waitFor(250)
   await expect(saveButton(page)).toBeDisabled()
-}
-
-async function choose(page: Page, label: string, option: string) {
-  await page.getByRole('combobox', { name: label, exact: true }).click()
-  await page.getByRole('option', { name: option, exact: true }).click()
 }
 
 test('each value has its place on the board', async ({ page, makeBoard }) => {
@@ -31,7 +23,7 @@ test('each value has its place on the board', async ({ page, makeBoard }) => {
     before = structuredClone(stored)
     return changed
   }
-  await openPower(page, board)
+  await openTab(page, board, 'power')
 
   const numbers: [
     label: string,
@@ -72,7 +64,7 @@ test('a scale follows from what the pilot has measured, if he wants it', async (
   makeBoard,
 }) => {
   const board = await makeBoard()
-  await openPower(page, board)
+  await openTab(page, board, 'power')
   const scale = page.getByRole('spinbutton', { name: 'Voltage scale' })
 
   async function calibrate(answer: string) {

@@ -1,4 +1,4 @@
-import { expect, startApp, test } from './app'
+import { expect, startApp, test } from './boards'
 
 test('language, theme, expert mode and log survive a reload', async ({ page }) => {
   await startApp(page)
@@ -73,4 +73,41 @@ test('menus and the log panel stay in place at another scale', async ({ page }) 
   await page.mouse.up()
   const after = await panel.boundingBox()
   expect(after).toMatchObject({ x: before.x - 100, y: before.y - 100 })
+})
+
+test('a narrow sidebar still names its tabs, and each begins at its top', async ({ page }) => {
+  await page.setViewportSize({ width: 900, height: 400 })
+  await startApp(page)
+  const content = page.locator('#content')
+  await content.evaluate((element) => element.scrollTo(0, 300))
+  await page.getByRole('button', { name: 'Documentation & Support' }).click()
+  await expect(page.locator('.tab-help')).toBeVisible()
+  expect(await content.evaluate((element) => element.scrollTop)).toBe(0)
+})
+
+test('starts in a browser that keeps nothing', async ({ page }) => {
+  await page.addInitScript(() => {
+    const refuse = () => {
+      throw new DOMException('Access is denied.', 'SecurityError')
+    }
+    for (const storage of ['localStorage', 'sessionStorage']) {
+      Object.defineProperty(window, storage, { get: refuse })
+    }
+  })
+  await page.goto('')
+  await expect(page.locator('.tab-landing')).toBeVisible()
+})
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true })
+
+  test('a finger opens the help, which stays on the screen', async ({ page, makeBoard }) => {
+    const { url } = await makeBoard()
+    await startApp(page, {}, `?connect=${url}`)
+    await page.getByRole('button', { name: /^Shows FC flags/ }).tap()
+    const help = page.locator('[data-slot=content]').filter({ hasText: 'Shows FC flags' })
+    await expect(help).toBeInViewport({ ratio: 1 })
+    await page.getByRole('heading', { name: 'Setup' }).tap()
+    await expect(help).toBeHidden()
+  })
 })

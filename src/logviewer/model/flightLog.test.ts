@@ -125,6 +125,21 @@ test('knows the range of a field over a stretch and over all time', () => {
   expect(log.getMinMaxForFieldDuringAllTime('nothing')).toBeUndefined()
 })
 
+test('reads a log only once for the ranges of all its fields', () => {
+  const log = opened(
+    { I: main, G: ['time', 'GPS_speed', 'GPS_altitude'] },
+    nine.flatMap((i) => [frame('G', 0, i, -i), frame('I', i, i * 1000)]),
+  )
+  const walk = vi.spyOn(log, 'walkChunks')
+  const ranges = ['GPS_speed', 'GPS_altitude', 'GPS_speed'].map((name) => {
+    // The graphs set their smoothing again whenever one of them changes.
+    log.setFieldSmoothing({ 0: 3000 })
+    return log.getMinMaxForFieldDuringAllTime(name)
+  })
+  expect(ranges.map((range) => range?.max)).toEqual([8, 0, 8])
+  expect(walk).toHaveBeenCalledTimes(1)
+})
+
 test('tells the logging rate and the cells of the battery', () => {
   const header = {
     'Firmware revision': 'Dravolinex 4.5.0',

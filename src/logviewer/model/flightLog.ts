@@ -28,8 +28,8 @@ export class FlightLog extends LogConversions {
   private decoder?: ChunkDecoder
   private reader?: ChunkReader
   private smoothing: FieldSmoothing = {}
-  /** Ranges for which the whole log was read, by main field index. */
-  private readonly foundRanges = new Map<number, ValueRange>()
+  /** Ranges for which the whole log was read, by half the smoothing window and main field index. */
+  private readonly foundRanges = new Map<number, (ValueRange | undefined)[]>()
 
   /** Nothing is read until it is asked for; the first question about a log reads them all once. */
   constructor(private readonly data: Uint8Array) {
@@ -155,7 +155,6 @@ export class FlightLog extends LogConversions {
   setFieldSmoothing(smoothing: FieldSmoothing) {
     this.smoothing = smoothing
     this.reader?.setSmoothing(smoothing)
-    this.foundRanges.clear()
   }
 
   /**
@@ -181,15 +180,20 @@ export class FlightLog extends LogConversions {
   getMinMaxForFieldDuringAllTime(name: string): ValueRange | undefined {
     const field = this.getMainFieldIndexByName(name)
     if (field === undefined) return undefined
-    const known = this.getStats()?.field[field] ?? this.foundRanges.get(field)
-    if (known) return known
+    const logged = this.getStats()?.field ?? []
+    if (logged[field]) return logged[field]
 
-    const halfWindow = this.smoothing[field]
-    let range: ValueRange | undefined
-    for (const { frames } of this.walkChunks(halfWindow ? { [field]: halfWindow } : {}))
-      range = widenRange(range, frames, field)
-    if (range) this.foundRanges.set(field, range)
-    return range
+    const halfWindow = this.smoothing[field] ?? 0
+    const found = this.foundRanges.get(halfWindow) ?? []
+    if (!found[field]) {
+      // Reading the log is what takes the time, so all fields that are not smoothed go together.
+      const indexes = [...this.getMainFieldIndexes().values()]
+      const fields = halfWindow ? [field] : indexes.filter((index) => !logged[index])
+      for (const { frames } of this.walkChunks(halfWindow ? { [field]: halfWindow } : {}))
+        for (const index of fields) found[index] = widenRange(found[index], frames, index)
+      this.foundRanges.set(halfWindow, found)
+    }
+    return found[field]
   }
 
   /** The range of a field's smoothed values between two times. */

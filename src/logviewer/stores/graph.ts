@@ -220,12 +220,13 @@ export const useGraphStore = defineStore('graph', () => {
     zoomGraphConfig: shallowRef<(graphIndex: number) => void>(),
     expandGraphConfig: shallowRef<(graphIndex: number) => void>(),
     reorderGraphs: shallowRef<(graphIndexes: number[]) => void>(),
-    resetPen: shallowRef<(graphIndex: number, fieldIndex?: number) => void>(),
+    /** These two take null in place of a pen for all pens of the graph. */
+    resetPen: shallowRef<(graphIndex: number, fieldIndex: number | null) => void>(),
     fieldWheel:
       shallowRef<
         (
           graphIndex: number,
-          fieldIndex: number,
+          fieldIndex: number | null,
           direction: 1 | -1,
           shift: boolean,
           alt: boolean,

@@ -77,8 +77,8 @@ export const i18n = {
 
   async changeLanguage(choice: LanguageChoice): Promise<void> {
     setConfig({ userLanguageSelect: choice })
-    await useLanguage(resolve(choice))
     selectedLanguage.value = choice
+    await useLanguage(resolve(choice))
     writeAppLog(i18n.getMessage('language_changed'))
   },
 

@@ -27,6 +27,11 @@ it.each([
   ['<<b>img src="x" onerror="x()"></b>', '&lt;<b>img src="x" onerror="x()"&gt;</b>'],
   ['<a href="">nowhere</a>', '<a>nowhere</a>'],
   ['<a href="javascript:x()">a</a>', '<a>a</a>'],
+  [
+    '<map><area href="https://a.example"></map>',
+    '<map><area href="https://a.example" target="_blank" rel="noopener noreferrer"></map>',
+  ],
+  ['<form action="https://a.example"><button>a</button></form>', '<button>a</button>'],
 ])('shows %s as %s', (message, shown) => {
   writeAppLog(message)
   expect(useLogStore().entries[0]?.message).toBe(shown)

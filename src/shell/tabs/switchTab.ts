@@ -130,7 +130,8 @@ export function resetMobileZoom(): void {
     focused.blur()
   }
   const viewport = document.querySelector<HTMLMetaElement>('meta[name="viewport"]')
-  if (!viewport) return
+  // A page in the background draws no frame, and still has the limit of the last time.
+  if (!viewport || viewport.content.includes('maximum-scale')) return
   const { content } = viewport
   viewport.content = `${content},maximum-scale=1`
   requestAnimationFrame(() => (viewport.content = content))

@@ -2,9 +2,9 @@ import { MspCode } from '@/msp/codes'
 import type { FlightController } from '@/msp/flightController'
 import { useFlightControllerStore } from '@/msp/flightController'
 import { MSP } from '@/msp/MSP'
-import { mspHelper } from '@/msp/sharedMspHelper'
 import { MspTextType } from '@/msp/textField'
 import { API_VERSION_1_45 } from '@/msp/versions'
+import { send } from '../shared/saveRoad'
 
 /** How the configuration tab and the board exchange settings. */
 
@@ -13,9 +13,6 @@ const { CRAFT_NAME, PILOT_NAME } = MspTextType
 /** From then on the board knows its pilot, and keeps all names the same way. */
 export const hasPilotName = (board: FlightController) =>
   board.isApiVersionSupported(API_VERSION_1_45)
-
-const send = (code: number, argument?: number) =>
-  MSP.promise(code, mspHelper.crunch(code, argument))
 
 export async function loadConfigurationData(): Promise<void> {
   const withPilot = hasPilotName(useFlightControllerStore())

@@ -1,6 +1,7 @@
 import { MspCode } from '@/msp/codes'
 import { MSP } from '@/msp/MSP'
 import { mspHelper } from '@/msp/sharedMspHelper'
+import { send } from '../shared/saveRoad'
 
 /** What the failsafe tab asks of the board, and what it tells it. */
 
@@ -20,8 +21,6 @@ export async function loadFailsafeData(): Promise<void> {
     await MSP.promise(code)
   }
 }
-
-const send = (code: number) => MSP.promise(code, mspHelper.crunch(code))
 
 export async function sendFailsafeData(): Promise<void> {
   await send(MspCode.MSP_SET_RX_CONFIG)

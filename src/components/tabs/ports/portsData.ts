@@ -2,6 +2,7 @@ import { MspCode } from '@/msp/codes'
 import { useFlightControllerStore } from '@/msp/flightController'
 import { MSP } from '@/msp/MSP'
 import { mspHelper } from '@/msp/sharedMspHelper'
+import { send } from '../shared/saveRoad'
 import { followPorts, writeRow } from './portRows'
 import type { PortRow } from './portRows'
 
@@ -14,8 +15,6 @@ export async function loadPorts(): Promise<void> {
   if (reply?.unsupported) throw new Error('The flight controller does not tell its features')
   await mspHelper.loadSerialConfig()
 }
-
-const send = (code: number) => MSP.promise(code, mspHelper.crunch(code))
 
 export async function sendPorts(rows: readonly PortRow[]): Promise<void> {
   const board = useFlightControllerStore()

@@ -6,11 +6,9 @@ import { mspHelper } from '@/msp/sharedMspHelper'
 import { MspTextType } from '@/msp/textField'
 import { API_VERSION_1_48 } from '@/msp/versions'
 import { useConnectionStore } from '@/shell/connection'
+import { send } from '../shared/saveRoad'
 
 /** How the power tab and the board exchange settings. */
-
-const send = (code: number, argument?: number) =>
-  MSP.promise(code, mspHelper.crunch(code, argument))
 
 export const hasBatteryProfiles = (board: FlightController) =>
   board.isApiVersionSupported(API_VERSION_1_48) && board.config.numberOfBatteryProfiles > 0

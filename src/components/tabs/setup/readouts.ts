@@ -7,6 +7,9 @@ import type { InfoItem } from '@/shell/ui/InfoGrid.vue'
 
 /** What the setup tab shows of a board, as text. */
 
+/** Without the rows for which an older board has no value. */
+export const withValue = (items: InfoItem[]) => items.filter(({ value }) => value !== '')
+
 /** Keeps a place for the sign, so that the digits stay where they are. */
 export function attitudeText(degrees: number): string {
   const digits = degrees.toFixed(1)
@@ -27,7 +30,7 @@ export function systemItems(board: FlightController): InfoItem[] {
   const { cpuTemp } = config
   const { voltage, mAhdrawn, amperage, rssi } = analogData
   const hasTemperature = isApiVersionSupported(API_VERSION_1_46) && cpuTemp !== 0
-  return [
+  return withValue([
     { i18n: 'initialSetupArmingDisableFlags', slotName: 'armingFlags' },
     { i18n: 'initialSetupBattery', value: t('initialSetupBatteryValue', voltage.toFixed(2)) },
     { i18n: 'initialSetupDrawn', value: t('initialSetupBatteryMahValue', mAhdrawn) },
@@ -46,7 +49,7 @@ export function systemItems(board: FlightController): InfoItem[] {
       i18n: 'initialSetupCpuTemp',
       value: hasTemperature ? `${Math.round(cpuTemp)} ℃` : t('initialSetupCpuTempNotSupported'),
     },
-  ]
+  ])
 }
 
 export function gpsItems({ gpsData }: FlightController): InfoItem[] {

@@ -1,13 +1,11 @@
 // @vitest-environment jsdom
 import '@/shell/storeRoot'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { nextTick, ref } from 'vue'
-import { createBoard } from '../../../../test/board/core'
+import { ref } from 'vue'
+import { connectMsp } from '../../../../test/board/connectMsp'
 import type { Faults } from '../../../../test/board/faults'
 import { MspCode } from '@/msp/codes'
-import { process_data } from '@/msp/dispatch'
 import { MspCancelledError } from '@/msp/errors'
-import { useFlightControllerStore } from '@/msp/flightController'
 import { MSP } from '@/msp/MSP'
 import { i18n } from '@/shell/i18n'
 import { useLogStore } from '@/shell/log/store'
@@ -120,15 +118,7 @@ it.each<{ board: string; faults: Faults; writes: number; saved: boolean }>([
   },
   { board: 'is never understood', faults: { badChecksum: { codes } }, writes: 2, saved: false },
 ])('restarts the board only with its settings saved: it $board', async (expected) => {
-  const board = await createBoard({ faults: expected.faults })
-  board.connect({ send: (bytes) => MSP.read(bytes), close() {} })
-  const send = async (bytes: Uint8Array) => {
-    void nextTick(() => board.receive(bytes))
-    return { bytesSent: bytes.length }
-  }
-  Object.assign(MSP, { link: { connected: true, send } })
-  MSP.listen(process_data)
-  useFlightControllerStore().resetState()
+  const board = await connectMsp({ faults: expected.faults })
   const { dirty, markClean } = useDirtyTracker(() => 'new')
   markClean('old')
   const { isSaving, runSave } = useSaveRunner()
@@ -150,5 +140,4 @@ it.each<{ board: string; faults: Faults; writes: number; saved: boolean }>([
     MspCode.MSP_SET_ARMING_DISABLED,
     ...Array(expected.writes).fill(MspCode.MSP_EEPROM_WRITE),
   ])
-  MSP.clearListeners()
 })

@@ -1,5 +1,6 @@
-import { computed, onBeforeUnmount, onMounted, ref } from 'vue'
+import { computed, ref } from 'vue'
 import { isMspCancelledError, MspCrcError } from '@/msp/errors'
+import { MSP } from '@/msp/MSP'
 import { reinitializeConnection } from '@/msp/reboot'
 import { mspHelper } from '@/msp/sharedMspHelper'
 import { i18n } from '@/shell/i18n'
@@ -11,7 +12,7 @@ import { tabSwitchCleanup } from '@/shell/tabs/switchTab'
  * `markClean`. Saving runs through `runSave`:
  *
  *     const saved = takeSnapshot()
- *     copy the working copy into the store, send it command by command
+ *     copy the working copy into the store, `send` it command by command
  *     await saveAndReboot()
  *     markClean(saved)
  *
@@ -44,12 +45,9 @@ export async function runIgnoringCancel<T>(
   }
 }
 
-export function useIsMounted() {
-  const isMounted = ref(false)
-  onMounted(() => (isMounted.value = true))
-  onBeforeUnmount(() => (isMounted.value = false))
-  return isMounted
-}
+/** Tells the board what the store holds. */
+export const send = (code: number, argument?: number) =>
+  MSP.promise(code, mspHelper.crunch(code, argument))
 
 /** What went wrong, with the text that tells the pilot which part of the save it was. */
 type SaveFailure = object & { saveFailureMessage?: string }
