@@ -118,6 +118,39 @@ async function evening(page: Page, board: Board) {
   return (await heap(page)) - before
 }
 
+/** The median of the milliseconds that a job in the page takes, with a board that answers after 5. */
+const withLatency = (job: (page: Page) => Promise<number>) =>
+  inSetupTab(async (page, board) => {
+    board.faults.delay = { ms: 5 }
+    const times: number[] = []
+    for (let i = 0; i < 11; i++) {
+      await page.getByRole('button', { name: 'Ports', exact: true }).click()
+      await page.locator('.tab-ports td').first().waitFor()
+      times.push(await job(page))
+    }
+    return times.sort((a, b) => a - b)[5] ?? 0
+  })
+
+/** From the click on the failsafe tab until its settings show. */
+const openFailsafe = (page: Page) =>
+  page.evaluate(async () => {
+    const buttons = [...document.querySelectorAll<HTMLElement>('nav button')]
+    const start = performance.now()
+    buttons.find(({ textContent }) => textContent.trim() === 'Failsafe')?.click()
+    while (!document.querySelector('.tab-failsafe input')) {
+      await new Promise(requestAnimationFrame)
+    }
+    return performance.now() - start
+  })
+
+const askForFailsafe = (page: Page) =>
+  page.evaluate(async () => {
+    const { MSP } = window as unknown as { MSP: { promise(code: number): Promise<unknown> } }
+    const start = performance.now()
+    for (const code of [44, 75, 135, 77, 36, 116, 119, 105, 50, 34]) await MSP.promise(code)
+    return performance.now() - start
+  })
+
 const timer = (page: Page) =>
   page.evaluate(async () => {
     const start = performance.now()
@@ -153,5 +186,12 @@ export default [
     bar: 5,
     run: inSetupTab(evening),
     baseline: { title: 'nothing', run: () => 0 },
+  },
+  {
+    title: 'failsafe tab, from the click to its settings',
+    unit: 'ms',
+    bar: 150,
+    run: withLatency(openFailsafe),
+    baseline: { title: 'its ten requests', run: withLatency(askForFailsafe) },
   },
 ] satisfies Bench[]

@@ -1,6 +1,6 @@
 import '@/shell/storeRoot'
 import ui from '@nuxt/ui/vue-plugin'
-import { createApp } from 'vue'
+import { createApp, defineAsyncComponent } from 'vue'
 import { isMspCancelledError } from '@/msp/errors'
 import { initializeSerialBackend } from '@/msp/serialBackend'
 import { i18n } from '@/shell/i18n'
@@ -27,7 +27,15 @@ purgeStaleStorage()
 applyStoredTheme() // before anything is drawn: nobody wants a white flash at night
 await startNewestVersion()
 await i18n.init()
-createApp(App).use(storeRoot).use(ui).mount('#main-wrapper')
+createApp(App)
+  .use(storeRoot)
+  .use(ui)
+  // For any view that lets the pilot choose a device; few do, so it comes when one is shown.
+  .component(
+    'DevicePicker',
+    defineAsyncComponent(() => import('@/window/connect/DevicePicker.vue')),
+  )
+  .mount('#main-wrapper')
 startLogChannel()
 initializeAfterI18n()
 startServices()

@@ -68,6 +68,9 @@ const { compare } = new Intl.Collator(navigator.language || 'en', {
 
 checkBrowserCompatibility()
 
+/** Whoever came by a link to an address can connect to it again, expert or not. */
+const openedForAddress = new URLSearchParams(location.search).has('connect')
+
 /** The devices that the application can connect to, and the one that it would connect to now. */
 export const DeviceHandler = reactive({
   logHead: '[DEVICEHANDLER]',
@@ -255,7 +258,7 @@ export const DeviceHandler = reactive({
   },
 
   manualModeAvailable(): boolean {
-    return isNetworkOnlyBrowser() || (this.showManualMode && isExpertMode())
+    return isNetworkOnlyBrowser() || openedForAddress || (this.showManualMode && isExpertMode())
   },
 
   setShowVirtualMode(show: boolean) {

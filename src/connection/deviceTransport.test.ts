@@ -79,8 +79,11 @@ it('opens once, however often it is asked, and closes once', async () => {
   expect(await Promise.all([link.start(), link.start()])).toEqual([true, false])
   expect(await link.start()).toBe(true)
   expect(link.news()).toEqual(['connect true'])
-  expect(await Promise.all([link.disconnect(), link.disconnect()])).toEqual([true, true])
+  const closing = link.disconnect()
   expect(await link.disconnect()).toBe(true)
+  // Not before the end of the first: it would be taken for the end of a link opened meanwhile.
+  expect(link.notes).toContain('disconnect true')
+  expect([await closing, await link.disconnect()]).toEqual([true, true])
   expect(link.news()).toEqual(['reader closed', 'port closed', 'disconnect true'])
   expect(link).toMatchObject({ connected: false, connectionId: false, bitrate: 0 })
 })

@@ -1,3 +1,4 @@
+import { nextTick } from 'vue'
 import { DeviceHandler } from '@/connection/deviceHandler'
 import type { DeviceDescription } from '@/connection/deviceHandler'
 import { pause } from '@/connection/pause'
@@ -64,6 +65,8 @@ export function connect({ automatic = false } = {}): void {
   const isBusy = connection.connectLock || connection.connectingTo || lifecycle.linkOpen
   if (isBusy || lifecycle.isFlashing || unconnectable.test(path)) return
 
+  // A module that was kept for a board that restarts, while the pilot has turned to another one.
+  if (serial.connected && serial.connectionId !== path) void closeTransport()
   console.log(logHead, 'Connecting to:', path)
   lifecycle.clearIntentionalDisconnect()
   lifecycle.attemptStarted(automatic)
@@ -98,6 +101,7 @@ export function forgetLink(): void {
     connectingTo: false,
     connectedTo: false,
     connectionValid: false,
+    virtualMode: false,
     cliActive: false,
     cliValid: false,
     connectLock: false,
@@ -177,6 +181,9 @@ export async function disconnect(): Promise<void> {
   stopStatusPolling()
   removeAllTimeouts()
   tabSwitchCleanup(() => {})
+  // What the tab has to say as it ends comes first: it may have motors to stop.
+  unmountTabView()
+  await nextTick()
   if (!isDeaf) await Promise.race([allowArming(), pause(1000)])
   if (lifecycle.linkOpen) await closeLink()
 }

@@ -51,13 +51,15 @@ export const isConnectionClosedError = (error: unknown): boolean =>
 export interface SaveResult {
   ok: boolean
   error?: unknown
+  /** The board has said no, and goes on as it was. */
+  refused?: true
 }
 
 /** Saves the board's settings; the board restarts then. */
 export async function saveViaCli(): Promise<SaveResult> {
   try {
     const refusal = firstCliError(await sendCliCommand('save', { timeoutMs: 5000 }))
-    return refusal === null ? { ok: true } : { ok: false, error: new Error(refusal) }
+    return refusal === null ? { ok: true } : { ok: false, error: new Error(refusal), refused: true }
   } catch (error) {
     if (error instanceof CliClosedError && error.commandSent) {
       console.debug('Save reboot: connection closed before response (expected).')

@@ -176,7 +176,12 @@ function reportProblems({ configurationProblems, activeSensors }: BoardConfig) {
 async function take({ code, argument, ask, optional }: Step, link: Readonly<BoardLink>) {
   let replyIsComing = false
   const request = () =>
-    MSP.promise(code, mspHelper.crunch(code, argument), { notifyTimeout: false, replyIsComing })
+    MSP.promise(code, mspHelper.crunch(code, argument), {
+      notifyTimeout: false,
+      replyIsComing,
+      // A board that has just been plugged in may still be starting.
+      patient: !optional,
+    })
   while (!link.ended) {
     try {
       await (ask ?? request)()

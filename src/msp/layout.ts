@@ -32,7 +32,7 @@ interface Marks {
   minLength?: number
   /** Requests do not have the bytes. */
   replyOnly?: boolean
-  /** Replies have the bytes, but the value comes from elsewhere. */
+  /** Replies have the bytes, but the field does not take them. */
   unread?: boolean
 }
 

@@ -100,6 +100,6 @@ export function reinitializeConnection(): void {
 /** Saves by a command, after which the board restarts. */
 export async function saveAndRebootViaCli(): Promise<SaveResult> {
   const result = await saveViaCli()
-  scheduleRebootReconnect()
+  if (!result.refused) scheduleRebootReconnect()
   return result
 }

@@ -3,23 +3,21 @@ import { useNavigationStore } from '@/shell/tabs/navigation'
 import { MspCode } from './codes'
 import { CommandLine } from './commandLine'
 import { callSafely } from './decoder'
-import type { MspCallback, MspReply } from './dispatch'
+import type { MspCallback, MspReply, PendingRequest } from './dispatch'
 import { MspCancelledError, MspTimeoutError } from './errors'
 import type { MspError } from './errors'
 import { encode_message_v1, encode_message_v2 } from './framing'
 
-export interface MspRequest {
-  code: number
+export interface MspRequest extends PendingRequest {
   /** The frame, for sending it again. */
   requestBuffer: Uint8Array<ArrayBuffer>
-  callback?: MspCallback
   callbackSent?: () => void
-  /** Its callback is told of failures. */
-  errorAware: boolean
   notifyTimeout?: boolean
+  /** It is never given up. */
+  patient?: boolean
   attempts: number
-  /** Runs until the request is sent again, or given up. */
-  timer?: ReturnType<typeof setTimeout>
+  /** Nobody wants it any more. */
+  dropped?: boolean
 }
 
 /** Only the newest of these counts. An older one, sent again, would start a motor that has stopped. */
@@ -37,6 +35,8 @@ export class RequestQueue extends CommandLine {
   callbacks: MspRequest[] = []
   /** Requests that would be taken for the pending one of their code, in their order. */
   parked = new Map<number, MspRequest[]>()
+  /** The link is still busy with the last of `latestOnly`. */
+  private writing: Promise<unknown> | null = null
   /** Told the code when an awaited request has been given up. */
   onTimeout: ((code: number) => void) | null = null
 
@@ -57,12 +57,12 @@ export class RequestQueue extends CommandLine {
 
   /**
    * Gives the reply, or nothing from the demo board. With `replyIsComing` the request has gone out
-   * before, and does so again only when nothing comes.
+   * before, and does so again only when nothing comes. A `patient` one is never given up.
    */
   async promise(
     code: number,
     payload?: readonly number[],
-    { notifyTimeout = true, replyIsComing = false } = {},
+    { notifyTimeout = true, replyIsComing = false, patient = false } = {},
   ): Promise<MspReply | undefined> {
     if (!code || useConnectionStore().virtualMode) return undefined
     if (!this.link.connected) {
@@ -70,7 +70,7 @@ export class RequestQueue extends CommandLine {
     }
     return new Promise((resolve, reject) => {
       const callback: MspCallback = (reply, error) => (error ? reject(error) : resolve(reply))
-      const caller = { callback, errorAware: true, notifyTimeout }
+      const caller = { callback, errorAware: true, notifyTimeout, patient }
       this._transmit(code, payload, caller, replyIsComing)
     })
   }
@@ -78,7 +78,7 @@ export class RequestQueue extends CommandLine {
   _transmit(
     code: number,
     payload: readonly number[] | undefined,
-    caller: Pick<MspRequest, 'callback' | 'callbackSent' | 'errorAware' | 'notifyTimeout'>,
+    caller: Omit<MspRequest, 'code' | 'requestBuffer' | 'attempts'>,
     replyIsComing = false,
   ): void {
     const encode = code < 255 ? encode_message_v1 : encode_message_v2
@@ -89,7 +89,10 @@ export class RequestQueue extends CommandLine {
       ...caller,
     }
     if (latestOnly.includes(code)) {
-      this.callbacks_cleanup(new MspCancelledError('Newer values were sent', 'cleanup', code), code)
+      const older = this.callbacks.find((other) => other.code === code)
+      if (older) request.overtaken = older.attempts + (older.overtaken ?? 0)
+      const error = new MspCancelledError('Newer values were sent', 'cleanup', code)
+      this.callbacks_cleanup(error, (other) => other.code === code)
     }
     const pending = this.callbacks.filter((other) => other.code === code)
     if (
@@ -106,8 +109,16 @@ export class RequestQueue extends CommandLine {
     if (!replyIsComing && (payload || !isAsked)) void this._send(request)
   }
 
-  async _send({ code, requestBuffer, callbackSent }: MspRequest): Promise<void> {
-    const { bytesSent } = await this.link.send(requestBuffer)
+  async _send(request: MspRequest): Promise<void> {
+    const { code, requestBuffer, callbackSent } = request
+    const isLatestOnly = latestOnly.includes(code)
+    // On a slow link, a stop would else go out behind all values that it replaces.
+    if (isLatestOnly && this.writing) await this.writing
+    if (request.dropped) return
+    const written = this.link.send(requestBuffer)
+    if (isLatestOnly) this.writing = written
+    const { bytesSent } = await written
+    if (this.writing === written) this.writing = null
     if (bytesSent === requestBuffer.length && callbackSent) {
       callSafely(`Callback of sent request ${code}`, callbackSent)
     }
@@ -123,6 +134,7 @@ export class RequestQueue extends CommandLine {
     if (this._is_receiving(code)) return this._arm_timer(request)
     if (request.attempts < this.MAX_RETRIES) {
       request.attempts++
+      request.overtaken = 0
       console.warn(
         `MSP: data request timed-out: ${code} ID: ${this.link.connectionId}` +
           ` TAB: ${useNavigationStore().activeTab}` +
@@ -133,7 +145,7 @@ export class RequestQueue extends CommandLine {
     }
     request.timer = undefined
     // The others stay, for a reply that is very late.
-    if (!request.errorAware) return
+    if (!request.errorAware || request.patient) return
     this.callbacks = this.callbacks.filter((other) => other !== request)
     this._fail(request, new MspTimeoutError(code))
     this._release_parked(code)
@@ -156,16 +168,19 @@ export class RequestQueue extends CommandLine {
     void this._send(next)
   }
 
-  /** Ends all requests, or those of one code. Only awaited ones are told. */
+  /**
+   * Ends the requests of a tab that is left. Only awaited ones are told. The last motor values stay:
+   * if it was the stop that got lost, it has to be sent again.
+   */
   callbacks_cleanup(
     error: MspError = new MspCancelledError('MSP queue cleared'),
-    code?: number,
+    concerned = ({ code }: MspRequest) => !latestOnly.includes(code),
   ): void {
-    const concerned = (request: MspRequest) => code === undefined || request.code === code
     const ended = [...this.callbacks, ...[...this.parked.values()].flat()].filter(concerned)
     this.callbacks = this.callbacks.filter((request) => !concerned(request))
     for (const request of ended) {
       clearTimeout(request.timer)
+      request.dropped = true
       this.parked.delete(request.code)
     }
     for (const request of ended) if (request.errorAware) this._fail(request, error)
@@ -175,7 +190,9 @@ export class RequestQueue extends CommandLine {
   disconnect_cleanup(): void {
     this._reset_decoder()
     this.packet_error = 0
-    this.callbacks_cleanup(new MspCancelledError('Serial connection closed', 'disconnected'))
+    this.writing = null
+    const error = new MspCancelledError('Serial connection closed', 'disconnected')
+    this.callbacks_cleanup(error, () => true)
     this._drain_cli_queue()
   }
 }

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import '@/shell/storeRoot'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { watch } from 'vue'
 import { createBoard } from '../../test/board/core'
 import type { Board, Options } from '../../test/board/core'
 import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
@@ -28,7 +29,7 @@ class BoardSocket extends EventTarget {
       this.readyState = BoardSocket.OPEN
       board.connect({
         send: (bytes) =>
-          this.dispatchEvent(new MessageEvent('message', { data: bytes.slice().buffer })),
+          this.dispatchEvent(new MessageEvent('message', { data: Uint8Array.from(bytes).buffer })),
         close: () => this.close(),
       })
       this.dispatchEvent(new Event('open'))
@@ -51,6 +52,8 @@ const { connectDisconnect, initializeSerialBackend } = await import('./serialBac
 const reboot = await import('./reboot')
 const { tabsOfBoard } = await import('./boardReady')
 const { MSP } = await import('./MSP')
+const { useCliBatch } = await import('./cliBatch')
+const { process_data } = await import('./dispatch')
 const { serial } = await import('@/connection/serial')
 
 vi.useFakeTimers()
@@ -179,6 +182,99 @@ it.each([
   await wait(500)
   navigation.activeTab = 'setup'
   expect(codes()).toEqual(asked)
+})
+
+it('runs many commands while it asks for the status', async () => {
+  // Nobody waits any more when this answer comes.
+  await connect({ faults: { cliLate: { after: 99, times: 1, ms: 2500 } } })
+  board.firmware.commands.echo = (words) => [words]
+  const lines = Array.from({ length: 200 }, (_, i) => `echo ${i}`)
+  lines[149] = 'unheard of'
+  const answers: unknown[] = []
+  const send = MSP.send_cli_command.bind(MSP)
+  const spy = vi.spyOn(MSP, 'send_cli_command').mockImplementation((command, callback, options) => {
+    const hear: typeof callback = (answer, error) => {
+      answers.push(answer[0])
+      callback?.(answer, error)
+    }
+    send(command, hear, options)
+  })
+  board.requests.length = 0
+  const running = useCliBatch().runBatch(lines)
+  await wait(7000)
+  const { sent, errors } = await running
+  spy.mockRestore()
+  const timeout = 'Timed out after 2000ms waiting for response to "echo 99"'
+  const refusal = '###ERROR: unheard: unknown command###'
+  expect([sent, errors.map((error) => [error.command, ...error.errors])]).toEqual([
+    199,
+    [
+      ['echo 99', timeout],
+      ['unheard of', refusal],
+    ],
+  ])
+  expect(answers).toEqual(
+    lines.map((_, i) => (i === 99 ? undefined : i === 149 ? refusal : `${i}`)),
+  )
+  expect(board.requests.length).toBeGreaterThan(50)
+})
+
+it('waits for a board that takes its time to start', async () => {
+  await connect({ faults: { delay: { ms: 5000, times: 3 } } })
+  await wait(5500)
+  expect(connection.connectionValid).toBe(true)
+  expect(codes().slice(0, 5)).toEqual([1, 1, 1, 2, 3])
+})
+
+it('hears what a tab has to say as it ends, before the board may arm again', async () => {
+  await connect()
+  const end = watch(
+    () => tabViewState.activeTabName,
+    () => MSP.send_message(214, [232, 3]),
+  )
+  board.requests.length = 0
+  connectDisconnect()
+  await wait(100)
+  end()
+  expect(codes()).toEqual([214, 99])
+})
+
+it('stays connected to a board that refuses to save', async () => {
+  await connect({ faults: { cliError: {} } })
+  const saved = reboot.saveAndRebootViaCli()
+  await wait(3000)
+  expect(await saved).toMatchObject({ ok: false })
+  expect(connection.connectionValid).toBe(true)
+})
+
+it('leaves the protocol to the next owner of the link when the demo board goes', async () => {
+  board = await createBoard()
+  DeviceHandler.devicePicker.selectedDevice = 'virtual'
+  connectDisconnect()
+  await wait(100)
+  expect(connection.connectionValid).toBe(true)
+  connectDisconnect()
+  await wait(100)
+  const read = ({ data }: { data: Uint8Array }) => MSP.read(data)
+  serial.on('receive', read)
+  MSP.listen(process_data)
+  await serial.connect('ws://board')
+  await wait(20)
+  const asked = MSP.promise(1)
+  await wait(20)
+  expect(await asked).toMatchObject({ command: 1 })
+  serial.off('receive', read)
+  await serial.disconnect()
+  MSP.clearListeners()
+})
+
+it('lets go of a module that it has kept for another board', async () => {
+  const { bluetooth } = serial._protocols
+  if (!bluetooth) throw new Error('There is no Bluetooth')
+  Object.assign(bluetooth, { connected: true, connectionId: 'bluetooth_1' })
+  serial._protocol = bluetooth
+  await connect()
+  expect([connection.connectionValid, bluetooth.connected]).toEqual([true, false])
 })
 
 /** What the CLI tab does while it is open. */

@@ -106,6 +106,20 @@ test.describe('through a module that spoils checksums', () => {
   }
 })
 
+test('the address that a link to the page names can be connected to again', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard({ bootMs: 0 })
+  await startApp(page, {}, `?connect=${board.url}`)
+  await expect(page.locator(setupTab)).toBeVisible()
+  board.reboot()
+  await expectDisconnected(page)
+  await expect(mainButton(page)).toHaveText(board.url)
+  await mainButton(page).click()
+  await expect(page.locator(setupTab)).toBeVisible()
+})
+
 test('a saved address keeps its spelling', async ({ page }) => {
   await startApp(page, { expertMode: true, showManualMode: true })
   const save = async (address: string, name: string) => {

@@ -18,7 +18,9 @@ test('the ports tab shows what is connected, and leads to where it is set up', a
     page.locator('[data-ui-box]').filter({ has: page.getByText(title, { exact: true }) })
 
   await expect(tile('UART4')).toContainText(/ESC sensor.*Telemetry 1/)
-  await expect(tile('UART6').getByRole('img', { name: /^Assigned, but not in use/ })).toBeVisible()
+  await expect(
+    tile('UART6').getByRole('button', { name: /^Assigned, but not in use/ }),
+  ).toBeVisible()
   await expect(tile('SOFTSERIAL1')).toContainText(/feature is off.*Nothing assigned/)
   await expect(tile('Node 43')).toContainText(/Pitot tube.*WARNING, INITIALIZATION.*AIRSPEED/)
   await expect(tile('Gyroscope 2')).toContainText('BMI270 — SPI4')

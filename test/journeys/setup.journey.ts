@@ -30,7 +30,7 @@ test('shows how the board lies, and why it does not arm', async ({ page, makeBoa
 
   const arming = value(page, 'Arming Disable Flags:')
   await expect(arming).toHaveText('RXLOSSTHROTTLEARM_SWITCH')
-  await arming.getByText('THROTTLE').hover()
+  await arming.getByText('THROTTLE').click()
   await expect(page.getByRole('tooltip')).toHaveText('Throttle channel is too high')
   blockArming(board, 29)
   await expect(arming).toHaveText('ARM_SWITCHArming Allowed')

@@ -1,5 +1,7 @@
 // @vitest-environment jsdom
+import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { useLogStore } from '@/shell/log/store'
 import { bluetoothDevices } from '../deviceTables'
 import { BrowserBluetooth } from './browserBluetooth'
 
@@ -119,6 +121,17 @@ it.each<[string, (module: ScriptedModule) => void]>([
   await open()
   expect(events).toEqual([['connect', false]])
   expect(await link.getDevices()).toHaveLength(1)
+})
+
+it('says why a module cannot be opened that drops the link meanwhile', async () => {
+  setActivePinia(createPinia())
+  module.gatt.getPrimaryServices = async () => {
+    module.gatt.disconnect()
+    throw new Error('GATT Server is disconnected.')
+  }
+  await open()
+  expect(events).toEqual(['removedDevice', ['connect', false]])
+  expect(useLogStore().entries.at(-1)?.message).toBe('bluetoothConnectionError')
 })
 
 it('lets go of a module whose open was canceled', async () => {

@@ -131,10 +131,10 @@ export class BrowserBluetooth extends BluetoothTransport {
     }
   }
 
-  /** Comes at the end of every connection, whoever ended it. */
+  /** Comes at the end of every connection, whoever ended it. An open fails by itself, and says why. */
   private readonly dropped = ({ target }: Event) => {
     const device = target as BluetoothDevice
-    if (device === this.device) void this.disconnect()
+    if (this.connected && device === this.device) void this.disconnect()
     this.removeDevice(pathOf(device))
   }
 }

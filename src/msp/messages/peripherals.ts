@@ -22,6 +22,7 @@ import {
   LED_STRIP_WORD_LAYOUT_LEGACY,
 } from '../ledStripWord'
 import type { LedRecord } from '../ledStripWord'
+import type { BoardState } from '../state'
 import { API_VERSION_1_45, API_VERSION_1_46 } from '../versions'
 import { createVtxDeviceStatus } from '../vtxDeviceStatus'
 
@@ -34,12 +35,12 @@ const led: Kind<LedRecord> = {
   write: (buffer, light, apiVersion) =>
     buffer.push32(encodeLedStripWord(light, ledLayout(apiVersion))),
 }
-const ledColor = record<{ h: number; s: number; v: number }>([
+const ledColor = record<BoardState['ledColors'][number]>([
   [uint16, 'h'],
   [uint8, 's'],
   [uint8, 'v'],
 ])
-const ledModeColor = record<{ mode: number; direction: number; color: number }>([
+const ledModeColor = record<BoardState['ledModeColors'][number]>([
   [uint8, 'mode'],
   [uint8, 'direction'],
   [uint8, 'color'],

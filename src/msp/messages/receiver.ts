@@ -10,6 +10,7 @@ import {
   serialPortFunctionsToMask,
 } from '../serialPorts'
 import type { SerialPortFunction } from '../serialPorts'
+import type { BoardState } from '../state'
 import type { AdjustmentRange, ModeRange, ModeRangeExtra, SerialPort } from '../state/configuration'
 import { readCharacters } from '../textField'
 import { API_VERSION_1_45, API_VERSION_1_47, API_VERSION_1_48 } from '../versions'
@@ -50,7 +51,7 @@ const adjustmentRange = record<AdjustmentRange>(
   { adjustmentCenter: 0, adjustmentScale: 0 },
 )
 
-const channelFailsafe = record<{ mode: number; value: number }>([
+const channelFailsafe = record<BoardState['rxFailConfig'][number]>([
   [uint8, 'mode'],
   [uint16, 'value'],
 ])
@@ -99,6 +100,7 @@ export const receiverMessages: Message[] = [
     reply: MspCode.MSP_RX_CONFIG,
     request: MspCode.MSP_SET_RX_CONFIG,
     ...group('rxConfig', [
+      // What is unread here goes back as 0, whatever the board had.
       [uint8, 'serialrx_provider'],
       [uint16, 'stick_max'],
       [uint16, 'stick_center'],

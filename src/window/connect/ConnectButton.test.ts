@@ -95,6 +95,12 @@ it.each([
   expect(button('main')?.textContent?.trim()).toBe(label)
 })
 
+it('takes a double click for one: by the second one, the button may do the opposite', async () => {
+  DeviceHandler.devicePicker.selectedDevice = espressif.path
+  for (const detail of [1, 2]) button('main')?.dispatchEvent(new MouseEvent('click', { detail }))
+  expect(connectDisconnect).toHaveBeenCalledTimes(1)
+})
+
 it('disconnects only while there is a link: a second press must not open a new one', async () => {
   useConnectionStore().connectionValid = true
   await nextTick()
