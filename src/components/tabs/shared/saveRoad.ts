@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { isMspCancelledError, MspCrcError } from '@/msp/errors'
 import { MSP } from '@/msp/MSP'
 import { reinitializeConnection } from '@/msp/reboot'
@@ -8,15 +8,8 @@ import { writeAppLog } from '@/shell/log/store'
 import { tabSwitchCleanup } from '@/shell/tabs/switchTab'
 
 /**
- * How every tab loads and saves. Loading asks the board in order, fills the working copy and calls
- * `markClean`. Saving runs through `runSave`:
- *
- *     const saved = takeSnapshot()
- *     copy the working copy into the store, `send` it command by command
- *     await saveAndReboot()
- *     markClean(saved)
- *
- * The snapshot comes first, so that what the pilot changes meanwhile still counts as a change.
+ * How every tab loads and saves. One whose settings go to the board as a whole says to `useSettingsTab`
+ * how they are read and sent. Others put their save together from the pieces, in the same order.
  */
 
 /** Tells whether the values on the screen differ from those last loaded or saved. */
@@ -109,3 +102,36 @@ export const useSaveAndReboot = () => ({
   saveAndReboot,
   reboot: reinitializeConnection,
 })
+
+interface Settings {
+  /** The text that changes when a setting does. */
+  snapshot: () => string
+  /** Reads all from the board, in order, and fills the working copy. */
+  load: () => Promise<unknown>
+  /** Copies the working copy into the store and sends it, command by command. */
+  send: () => Promise<unknown>
+  /** Makes the board keep it; by default with a restart. */
+  keep?: () => Promise<unknown>
+}
+
+/** What `SettingsTab` is bound to. */
+export function useSettingsTab({ snapshot, load, send, keep = saveAndReboot }: Settings) {
+  const { dirty, takeSnapshot, markClean } = useDirtyTracker(snapshot)
+  const { isSaving, runSave } = useSaveRunner()
+  return reactive({
+    dirty,
+    saving: isSaving,
+    async load() {
+      await load()
+      markClean()
+    },
+    onSave: () =>
+      runSave(async () => {
+        // Taken first: what the pilot changes meanwhile still counts as a change.
+        const saved = takeSnapshot()
+        await send()
+        await keep()
+        markClean(saved)
+      }),
+  })
+}
