@@ -26,8 +26,6 @@ export function crunch(code: number, argument?: number): MspBuffer {
   return buffer
 }
 
-export type MspHelper = ReturnType<typeof createMspHelper>
-
 /** What tabs ask of the board besides single requests. Each ends when the board has answered, or fails. */
 export function createMspHelper(msp: RequestQueue) {
   const send = (code: number) => msp.promise(code, crunch(code))
