@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import { rankSearchEntries } from '@/options/searchEntries'
 import { settingsSearchIndex } from '@/options/settingsSearchIndex'
 import texts from '../public/locales/en/messages.json'
+import { storeOf } from '../test/storeOf'
 import { inBrowser } from './browser'
 import { milliseconds } from './measure'
 import type { Bench } from './measure'
@@ -31,19 +32,16 @@ async function slowest(search: (query: string) => unknown): Promise<number> {
 async function openSearch(page: Page, address: string) {
   await page.goto(address)
   await page.locator('.tab-landing').waitFor()
-  await page.evaluate(
-    (tabs) => {
-      const root = document.getElementById('main-wrapper') as unknown as {
-        __vue_app__: { config: { globalProperties: { $pinia: { _s: Map<string, object> } } } }
-      }
-      const stores = root.__vue_app__.config.globalProperties.$pinia._s
-      Object.assign(stores.get('connection') ?? {}, { connectionValid: true })
-      Object.assign(stores.get('navigation') ?? {}, { allowedTabs: tabs })
-    },
+  await (await storeOf(page, 'connection')).evaluate((store) => (store.connectionValid = true))
+  await (
+    await storeOf(page, 'navigation')
+  ).evaluate(
+    (store, tabs) => (store.allowedTabs = tabs),
     settingsSearchIndex.map(({ tab }) => tab),
   )
   await page.keyboard.press('Control+k')
-  await page.getByRole('dialog').getByRole('textbox').waitFor()
+  // Typing goes to whatever has the focus.
+  await page.locator('[role=dialog] input:focus').waitFor()
 }
 
 /** From a letter put into an input until the frame with what it changes has been painted. */

@@ -1,24 +1,13 @@
 import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
+import { storeOf } from '../test/storeOf'
 import { inBrowser } from './browser'
 import type { Bench } from './measure'
 
-/** The stores of the running application, as the page's root element holds them. */
-const addLines = (page: Page, lines: number) =>
-  page.evaluate(async (count) => {
-    const root = document.getElementById('main-wrapper') as unknown as {
-      __vue_app__: {
-        config: {
-          globalProperties: {
-            $pinia: { _s: Map<string, { add: (text: string) => void; logPanelOpen: boolean }> }
-          }
-        }
-      }
-    }
-    const stores = root.__vue_app__.config.globalProperties.$pinia._s
-    const [log, navigation] = [stores.get('log'), stores.get('navigation')]
-    if (!log || !navigation) throw new Error('The application has no log.')
-    navigation.logPanelOpen = true
+async function addLines(page: Page, lines: number) {
+  await (await storeOf(page, 'navigation')).evaluate((store) => (store.logPanelOpen = true))
+  const store = await storeOf(page, 'log')
+  return store.evaluate(async (log, count) => {
     const frame = () => new Promise(requestAnimationFrame)
     await frame()
 
@@ -37,6 +26,7 @@ const addLines = (page: Page, lines: number) =>
     if (rows !== 1000) throw new Error(`${rows} rows are left.`)
     return { total: performance.now() - start, longest }
   }, lines)
+}
 
 /** Switches between two tabs and gives the median time and the growth of the heap. */
 const switchTabs = (page: Page, switches: number) =>

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { startBoard } from '../board/startBoard'
+import { storeOf } from '../storeOf'
 import { expect, startApp, test as base } from './app'
 
 export { expect, startApp } from './app'
@@ -38,21 +39,13 @@ export async function choose(page: Page, list: string, option: string) {
 /** The codes of the requests that the board has got, in their order. */
 export const codesOf = ({ requests }: Board) => requests.map(({ code }) => code)
 
-interface Root {
-  __vue_app__: {
-    config: {
-      globalProperties: { $pinia: { _s: Map<string, { entries: { message: string }[] }> } }
-    }
-  }
-}
-
 /** The lines of the status log, as text. */
-export const logLines = (page: Page) =>
-  page.evaluate(() => {
-    const root = document.getElementById('main-wrapper') as unknown as Root
-    const log = root.__vue_app__.config.globalProperties.$pinia._s.get('log')
-    return (log?.entries ?? []).map(({ message }) => message.replace(/<[^>]*>/g, ''))
-  })
+export async function logLines(page: Page) {
+  const log = await storeOf(page, 'log')
+  return log.evaluate(({ entries }) =>
+    entries.map(({ message }) => message.replace(/<[^>]*>/g, '')),
+  )
+}
 
 /** Opens and closes the link. */
 export const mainButton = (page: Page) => page.locator('button.main')

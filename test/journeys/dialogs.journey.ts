@@ -1,35 +1,26 @@
 import type { Page } from '@playwright/test'
-import type { DialogProps, useDialogStore } from '@/shell/dialogs/store'
+import type { DialogProps } from '@/shell/dialogs/store'
+import { storeOf } from '../storeOf'
 import { expect, startApp, test } from './app'
 
 type Question = DialogProps<'YesNoDialog'>
-
-/** The root element of the application, which knows its stores. */
-interface Root {
-  __vue_app__: {
-    config: {
-      globalProperties: { $pinia: { _s: Map<string, ReturnType<typeof useDialogStore>> } }
-    }
-  }
-}
 
 /** Asks questions one after the other, as a feature would; gives the list that the answers go to. */
 async function ask(page: Page, questions: Question[]) {
   const answers: string[] = []
   await page.exposeFunction('answered', (answer: string) => answers.push(answer))
-  await page.evaluate((questions) => {
+  const store = await storeOf(page, 'dialog')
+  await store.evaluate((dialogs, questions) => {
     const { answered } = window as unknown as { answered: (answer: string) => void }
-    const root = document.getElementById('main-wrapper') as unknown as Root
-    const dialogs = root.__vue_app__.config.globalProperties.$pinia._s.get('dialog')
     const next = () => {
       const question = questions.shift()
       if (!question) return
       const answer = (word: string) => () => {
         answered(`${word} to ${question.title}`)
-        dialogs?.close()
+        dialogs.close()
         next()
       }
-      dialogs?.open('YesNoDialog', question, { yes: answer('yes'), no: answer('no') })
+      dialogs.open('YesNoDialog', question, { yes: answer('yes'), no: answer('no') })
     }
     next()
   }, questions)

@@ -1,0 +1,24 @@
+import type { JSHandle, Page } from '@playwright/test'
+import type { useConnectionStore } from '@/shell/connection'
+import type { useDialogStore } from '@/shell/dialogs/store'
+import type { useLogStore } from '@/shell/log/store'
+import type { useNavigationStore } from '@/shell/tabs/navigation'
+
+interface Stores {
+  connection: ReturnType<typeof useConnectionStore>
+  dialog: ReturnType<typeof useDialogStore>
+  log: ReturnType<typeof useLogStore>
+  navigation: ReturnType<typeof useNavigationStore>
+}
+
+/** The page's root element, which knows its application and so the stores. */
+interface Root {
+  __vue_app__: { config: { globalProperties: { $pinia: { _s: Map<string, unknown> } } } }
+}
+
+/** A store of the running application, for `evaluate` to work with in the page. */
+export const storeOf = <Name extends keyof Stores>(page: Page, name: Name) =>
+  page.evaluateHandle((id) => {
+    const root = document.getElementById('main-wrapper') as unknown as Root
+    return root.__vue_app__.config.globalProperties.$pinia._s.get(id)
+  }, name) as Promise<JSHandle<Stores[Name]>>
