@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import type { MSP as Protocol } from '../src/msp/MSP'
+import type { MSP as Protocol } from '../src/msp/protocol/MSP'
 import { startBoard } from '../test/board/startBoard'
 import { inBrowser } from './browser'
 import type { Bench } from './measure'

@@ -1,16 +1,16 @@
 import { JSDOM } from 'jsdom'
 import { createPinia, setActivePinia } from 'pinia'
 import { watchEffect } from 'vue'
-import { MspCode } from '../src/msp/codes'
-import { MspDataView } from '../src/msp/dataView'
-import { useFlightControllerStore } from '../src/msp/flightController'
+import { MspCode } from '../src/msp/protocol/codes'
+import { MspDataView } from '../src/msp/protocol/dataView'
+import { useFlightControllerStore } from '../src/msp/board/flightController'
 import { milliseconds } from './measure'
 import type { Bench } from './measure'
 
 // Replies may write into the status log, which needs a page as soon as it loads.
 const { window } = new JSDOM()
 Object.assign(globalThis, { window, document: window.document })
-const { process_data } = await import('../src/msp/dispatch')
+const { process_data } = await import('../src/msp/messages/dispatch')
 
 type Payload = Uint8Array<ArrayBuffer>
 

@@ -1,6 +1,10 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { Decoder } from '../src/msp/decoder'
-import { dataflashHuffmanTable, huffmanCodeLengthIndex, huffmanDecode } from '../src/msp/huffman'
+import { Decoder } from '../src/msp/protocol/decoder'
+import {
+  dataflashHuffmanTable,
+  huffmanCodeLengthIndex,
+  huffmanDecode,
+} from '../src/msp/flash/huffman'
 import { milliseconds } from './measure'
 import type { Bench } from './measure'
 

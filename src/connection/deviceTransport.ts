@@ -1,5 +1,5 @@
 import { Link } from './link'
-import { pause } from './pause'
+import { pause } from '@/shell/pause'
 import { Transport } from './transport'
 import type { LinkOptions, SendResult } from './transport'
 

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
-import { BeeperSet, dshotBeaconNames } from '@/msp/beeperSet'
-import { FeatureSet } from '@/msp/featureSet'
+import { BeeperSet, dshotBeaconNames } from '@/msp/board/beeperSet'
+import { FeatureSet } from '@/msp/board/featureSet'
 import { i18n } from '@/shell/i18n'
 import { tabDefinitions, openedTab } from '@/shell/tabs/registry'
 import {

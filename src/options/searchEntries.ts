@@ -1,5 +1,5 @@
-import type { Beeper } from '@/msp/beeperSet'
-import type { Feature } from '@/msp/featureSet'
+import type { Beeper } from '@/msp/board/beeperSet'
+import type { Feature } from '@/msp/board/featureSet'
 import type { SearchEntry } from './settingsSearchIndex'
 
 /** A setting as the search shows it. */

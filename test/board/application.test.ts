@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from 'vitest'
-import { MspCode } from '@/msp/codes'
-import { MspDataView } from '@/msp/dataView'
+import { MspCode } from '@/msp/protocol/codes'
+import { MspDataView } from '@/msp/protocol/dataView'
 import { mspListEncoders, mspReplyDecoders, mspRequestEncoders } from '@/msp/messages'
 import { connectedBoard } from '@/msp/messages/roundTrip'
-import { crunch } from '@/msp/mspHelper'
+import { crunch } from '@/msp/messages/mspHelper'
 import { wiredBoard } from './wired'
 
 /** Each is asked for its first row. */

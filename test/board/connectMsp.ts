@@ -1,7 +1,7 @@
 import { createBoard, type Options } from './core'
-import { process_data } from '@/msp/dispatch'
-import { useFlightControllerStore } from '@/msp/flightController'
-import { MSP } from '@/msp/MSP'
+import { process_data } from '@/msp/messages/dispatch'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { MSP } from '@/msp/protocol/MSP'
 
 /** A board at the other end of the application's `MSP`, without a transport or a handshake. */
 export async function connectMsp(options: Partial<Options> = {}) {

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import type { mspHelper as helper } from '@/msp/sharedMspHelper'
+import type { mspHelper as helper } from '@/msp/messages/sharedMspHelper'
 import type { Fault } from '../board/faults'
 import {
   codesOf,

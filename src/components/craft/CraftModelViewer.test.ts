@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs'
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { useFlightControllerStore } from '@/msp/flightController'
+import { useFlightControllerStore } from '@/msp/board/flightController'
 import { setConfig } from '@/shell/settings'
 import { CraftModelViewer } from './CraftModelViewer'
 

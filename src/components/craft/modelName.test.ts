@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
-import { useFlightControllerStore } from '@/msp/flightController'
+import { useFlightControllerStore } from '@/msp/board/flightController'
 import { resolveModelName } from './modelName'
 
 test.each([

@@ -1,5 +1,5 @@
-import { useFlightControllerStore } from '@/msp/flightController'
-import { MIXER_TYPES } from '@/msp/mixerTypes'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { MIXER_TYPES } from '@/msp/board/mixerTypes'
 
 const byMotorCount: Partial<Record<number, string>> = {
   1: 'airplane',

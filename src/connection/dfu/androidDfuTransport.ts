@@ -1,5 +1,5 @@
 import { androidPlugin, listenTo } from '../androidPlugin'
-import { pause } from '../pause'
+import { pause } from '@/shell/pause'
 import { DeviceList } from '../transport'
 import type { DeviceRecord } from '../transport'
 

@@ -1,7 +1,7 @@
 import { markRaw } from 'vue'
 import { usbDfuFilters } from '../deviceTables'
 import { Emitter } from '../emitter'
-import { pause } from '../pause'
+import { pause } from '@/shell/pause'
 import type { DeviceRecord, TransportEvents } from '../transport'
 
 export const getBrowserUsb = () => globalThis.navigator?.usb as USB | undefined

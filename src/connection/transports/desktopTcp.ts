@@ -2,7 +2,7 @@ import { bracketIpv6Host, parseAddress } from '../address'
 import { desktopShell } from '../desktopShell'
 import { DeviceTransport } from '../deviceTransport'
 import type { Link } from '../link'
-import { pause } from '../pause'
+import { pause } from '@/shell/pause'
 import { networkDevice } from '../transport'
 import type { DeviceRecord } from '../transport'
 

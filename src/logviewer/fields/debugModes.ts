@@ -1,5 +1,5 @@
 import { isAtLeast } from '@/shell/versions'
-import { debugModeLists } from '@/msp/debugModeLists'
+import { debugModeLists } from '@/msp/board/debugModeLists'
 
 export type DebugListVersion = keyof typeof debugModeLists
 

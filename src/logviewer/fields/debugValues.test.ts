@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { debugModeLists } from '@/msp/debugModeLists'
+import { debugModeLists } from '@/msp/board/debugModeLists'
 import { getDebugFieldLabels } from './debugLabels'
 import type { DebugUnitContext } from './debugUnits'
 import { convertDebugValue, formatDebugValue } from './debugValues'

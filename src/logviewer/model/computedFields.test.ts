@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { FlightLog } from './flightLog'
-import { frame, smallLog } from './smallLog'
+import { frame, smallLog } from '../../../test/logs/smallLog'
 
 beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {})

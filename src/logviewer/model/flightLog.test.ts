@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { getFrameValue } from './frame'
 import { FlightLog } from './flightLog'
-import { endOfLog, frame, signed, smallLog, textBytes } from './smallLog'
+import { endOfLog, frame, signed, smallLog, textBytes } from '../../../test/logs/smallLog'
 
 beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {})

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { LogByteStream } from './byteStream'
 import { FrameDecoder } from './frameDecoder'
 import { createHeader } from './header'
-import { signed } from './smallLog'
+import { signed } from '../../../test/logs/smallLog'
 
 function decode(fields: [predictor: number, encoding: number][], bytes: number[], skipped = 0) {
   const header = createHeader()

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { LogParser } from './logParser'
-import { smallLog, textBytes } from './smallLog'
+import { smallLog, textBytes } from '../../../test/logs/smallLog'
 
 beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {})

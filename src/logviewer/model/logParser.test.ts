@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { LogEvent } from './events'
 import { LogParser } from './logParser'
-import { endOfLog, frame, smallLog, textBytes } from './smallLog'
+import { endOfLog, frame, smallLog, textBytes } from '../../../test/logs/smallLog'
 
 const fields = {
   I: ['loopIteration', 'time'],

@@ -1,9 +1,9 @@
 import { showErrorDialog } from '@/shell/dialogs/useDialog'
 import { i18n } from '@/shell/i18n'
-import { MspCode } from '../codes'
-import type { MspCodeName } from '../codes'
-import { REBOOT_TYPES } from '../firmwareTables'
-import type { Message } from '../layout'
+import { MspCode } from '../protocol/codes'
+import type { MspCodeName } from '../protocol/codes'
+import { REBOOT_TYPES } from '../board/firmwareTables'
+import type { Message } from './layout'
 
 /** Replies that carry nothing into the state. */
 

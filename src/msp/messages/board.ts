@@ -1,5 +1,5 @@
-import { MspCode } from '../codes'
-import type { MspDataView } from '../dataView'
+import { MspCode } from '../protocol/codes'
+import type { MspDataView } from '../protocol/dataView'
 import {
   counted,
   flag,
@@ -13,12 +13,12 @@ import {
   uint16,
   uint32,
   uint8,
-} from '../kinds'
-import type { Kind } from '../kinds'
-import { group, inOrder, oneByOne, record, reserved, whole } from '../layout'
-import type { Message } from '../layout'
-import type { CurrentMeterConfig, Servo, VoltageMeterConfig } from '../state/configuration'
-import { API_VERSION_1_46, API_VERSION_1_47, API_VERSION_1_49 } from '../versions'
+} from './kinds'
+import type { Kind } from './kinds'
+import { group, inOrder, oneByOne, record, reserved, whole } from './layout'
+import type { Message } from './layout'
+import type { CurrentMeterConfig, Servo, VoltageMeterConfig } from '../board/state/configuration'
+import { API_VERSION_1_46, API_VERSION_1_47, API_VERSION_1_49 } from '../board/versions'
 
 /** Settings of the board itself: power, motors, servos, features, sensors. */
 

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { i18n } from '@/shell/i18n'
 import { useLogStore } from '@/shell/log/store'
-import { MspTextType } from '../textField'
+import { MspTextType } from '../protocol/textField'
 import { checkRows, connectedBoard, receive, requests } from './roundTrip'
 
 beforeEach(() => {

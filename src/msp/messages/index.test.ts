@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
 import { mspListEncoders, mspReplyDecoders, mspRequestEncoders } from '.'
-import { MspDataView } from '../dataView'
-import { crunch } from '../mspHelper'
+import { MspDataView } from '../protocol/dataView'
+import { crunch } from './mspHelper'
 import { connectedBoard } from './roundTrip'
 
 const valuesIn = (value: unknown): unknown[] =>

@@ -1,4 +1,4 @@
-import type { Message } from '../layout'
+import type { Message } from './layout'
 import { acknowledgementMessages } from './acknowledgements'
 import { boardMessages } from './board'
 import { identityMessages } from './identity'

@@ -1,5 +1,5 @@
-import { MspCode } from '../codes'
-import type { MspDataView } from '../dataView'
+import { MspCode } from '../protocol/codes'
+import type { MspDataView } from '../protocol/dataView'
 import {
   hundredths,
   int16,
@@ -12,11 +12,11 @@ import {
   uint16,
   uint32,
   uint8,
-} from '../kinds'
-import { afterwards, group, inOrder, put, record, reserved, whole } from '../layout'
-import type { Message } from '../layout'
-import type { AirSpeed, CurrentMeter, Quaternion, VoltageMeter } from '../state/liveData'
-import { API_VERSION_1_46 } from '../versions'
+} from './kinds'
+import { afterwards, group, inOrder, put, record, reserved, whole } from './layout'
+import type { Message } from './layout'
+import type { AirSpeed, CurrentMeter, Quaternion, VoltageMeter } from '../board/state/liveData'
+import { API_VERSION_1_46 } from '../board/versions'
 
 /** What the board measures while it runs. Some of it comes twenty times a second. */
 

@@ -1,6 +1,6 @@
 import { isAtLeast } from '@/shell/versions'
-import { bitCheck } from '../bits'
-import { MspCode } from '../codes'
+import { bitCheck } from '../board/bits'
+import { MspCode } from '../protocol/codes'
 import {
   characters,
   counted,
@@ -11,20 +11,20 @@ import {
   uint16,
   uint32,
   uint8,
-} from '../kinds'
-import type { Kind } from '../kinds'
-import { afterwards, group, inOrder, oneByOne, record, whole } from '../layout'
-import type { Message } from '../layout'
+} from './kinds'
+import type { Kind } from './kinds'
+import { afterwards, group, inOrder, oneByOne, record, whole } from './layout'
+import type { Message } from './layout'
 import {
   decodeLedStripWord,
   encodeLedStripWord,
   LED_STRIP_WORD_LAYOUT,
   LED_STRIP_WORD_LAYOUT_LEGACY,
-} from '../ledStripWord'
-import type { LedRecord } from '../ledStripWord'
-import type { BoardState } from '../state'
-import { API_VERSION_1_45, API_VERSION_1_46 } from '../versions'
-import { createVtxDeviceStatus } from '../vtxDeviceStatus'
+} from './ledStripWord'
+import type { LedRecord } from './ledStripWord'
+import type { BoardState } from '../board/state'
+import { API_VERSION_1_45, API_VERSION_1_46 } from '../board/versions'
+import { createVtxDeviceStatus } from './vtxDeviceStatus'
 
 /** What is connected to the board: OSD, video transmitter, LED strip, flight recorder. */
 

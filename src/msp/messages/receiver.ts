@@ -1,19 +1,24 @@
-import { MspBuffer } from '../buffer'
-import { MspCode } from '../codes'
-import { counted, readOnly, rest, times, uint16, uint32, uint8 } from '../kinds'
-import type { Kind } from '../kinds'
-import { group, oneByOne, record, whole } from '../layout'
-import type { Message } from '../layout'
+import { MspBuffer } from '../protocol/buffer'
+import { MspCode } from '../protocol/codes'
+import { counted, readOnly, rest, times, uint16, uint32, uint8 } from './kinds'
+import type { Kind } from './kinds'
+import { group, oneByOne, record, whole } from './layout'
+import type { Message } from './layout'
 import {
   BAUD_RATES,
   serialPortFunctionMaskToFunctions,
   serialPortFunctionsToMask,
-} from '../serialPorts'
-import type { SerialPortFunction } from '../serialPorts'
-import type { BoardState } from '../state'
-import type { AdjustmentRange, ModeRange, ModeRangeExtra, SerialPort } from '../state/configuration'
-import { readCharacters } from '../textField'
-import { API_VERSION_1_45, API_VERSION_1_47, API_VERSION_1_48 } from '../versions'
+} from '../board/serialPorts'
+import type { SerialPortFunction } from '../board/serialPorts'
+import type { BoardState } from '../board/state'
+import type {
+  AdjustmentRange,
+  ModeRange,
+  ModeRangeExtra,
+  SerialPort,
+} from '../board/state/configuration'
+import { readCharacters } from '../protocol/textField'
+import { API_VERSION_1_45, API_VERSION_1_47, API_VERSION_1_48 } from '../board/versions'
 
 /** How the pilot reaches the craft: receiver, modes and their switches, serial ports, GPS. */
 

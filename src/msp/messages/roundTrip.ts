@@ -2,14 +2,14 @@
 
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
-import { BeeperSet, dshotBeaconNames } from '../beeperSet'
-import { MspCode } from '../codes'
-import type { MspCodeName } from '../codes'
-import { MspDataView } from '../dataView'
-import { FeatureSet } from '../featureSet'
-import { useFlightControllerStore } from '../flightController'
-import { crunch } from '../mspHelper'
-import type { BoardState } from '../state'
+import { BeeperSet, dshotBeaconNames } from '../board/beeperSet'
+import { MspCode } from '../protocol/codes'
+import type { MspCodeName } from '../protocol/codes'
+import { MspDataView } from '../protocol/dataView'
+import { FeatureSet } from '../board/featureSet'
+import { useFlightControllerStore } from '../board/flightController'
+import { crunch } from './mspHelper'
+import type { BoardState } from '../board/state'
 import { mspListEncoders, mspReplyDecoders } from '.'
 
 type Part<T> = { [K in keyof T]?: T[K] extends object | null ? Part<T[K]> | T[K] : T[K] }

@@ -1,10 +1,10 @@
-import { MspCode } from '../codes'
-import { hundredths, int16, int8, times, uint16, uint8 } from '../kinds'
-import type { Kind } from '../kinds'
-import { group, inOrder, reserved, whole } from '../layout'
-import type { Message } from '../layout'
-import { dtermFilterSliders, gyroFilterSliders, pidSliders } from '../sliderBlocks'
-import { API_VERSION_1_45, API_VERSION_1_47, API_VERSION_1_48 } from '../versions'
+import { MspCode } from '../protocol/codes'
+import { hundredths, int16, int8, times, uint16, uint8 } from './kinds'
+import type { Kind } from './kinds'
+import { group, inOrder, reserved, whole } from './layout'
+import type { Message } from './layout'
+import { dtermFilterSliders, gyroFilterSliders, pidSliders } from './sliderBlocks'
+import { API_VERSION_1_45, API_VERSION_1_47, API_VERSION_1_48 } from '../board/versions'
 import { names } from './receiver'
 
 /** How the craft flies: PIDs, rates, filters, sliders, wings. */

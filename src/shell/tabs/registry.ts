@@ -1,4 +1,4 @@
-import type { FeatureName } from '@/msp/featureSet'
+import type { FeatureName } from '@/msp/board/featureSet'
 import type { TextKeyWith } from '../i18n'
 
 /** The state of the link, or of the account, in which a tab is offered. */

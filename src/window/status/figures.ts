@@ -1,5 +1,5 @@
-import { bitCheck } from '@/msp/bits'
-import { hasSensor } from '@/msp/boardTests'
+import { bitCheck } from '@/msp/board/bits'
+import { hasSensor } from '@/msp/board/boardTests'
 
 /** What the status bar makes of the numbers that it is given. */
 

@@ -1,9 +1,9 @@
-import { MspCode } from '@/msp/codes'
-import type { FlightController } from '@/msp/flightController'
-import { useFlightControllerStore } from '@/msp/flightController'
-import { MSP } from '@/msp/MSP'
-import { MspTextType } from '@/msp/textField'
-import { API_VERSION_1_45 } from '@/msp/versions'
+import { MspCode } from '@/msp/protocol/codes'
+import type { FlightController } from '@/msp/board/flightController'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { MSP } from '@/msp/protocol/MSP'
+import { MspTextType } from '@/msp/protocol/textField'
+import { API_VERSION_1_45 } from '@/msp/board/versions'
 import { send } from '../shared/saveRoad'
 
 /** How the configuration tab and the board exchange settings. */

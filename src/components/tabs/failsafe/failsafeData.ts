@@ -1,6 +1,6 @@
-import { MspCode } from '@/msp/codes'
-import { MSP } from '@/msp/MSP'
-import { mspHelper } from '@/msp/sharedMspHelper'
+import { MspCode } from '@/msp/protocol/codes'
+import { MSP } from '@/msp/protocol/MSP'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { send } from '../shared/saveRoad'
 
 /** What the failsafe tab asks of the board, and what it tells it. */

@@ -1,5 +1,5 @@
-import type { FlightController } from '@/msp/flightController'
-import { getModeDisplayName } from '@/msp/modeDisplayName'
+import type { FlightController } from '@/msp/board/flightController'
+import { getModeDisplayName } from '@/msp/board/modeDisplayName'
 
 type Board = Pick<
   FlightController,

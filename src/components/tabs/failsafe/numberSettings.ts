@@ -1,4 +1,4 @@
-import type { BoardState } from '@/msp/state'
+import type { BoardState } from '@/msp/board/state'
 import { isAtLeast } from '@/shell/versions'
 import type { NumberSetting, Range } from '../shared/numberSetting'
 

@@ -1,5 +1,5 @@
-import type { FlightController } from '@/msp/flightController'
-import { API_VERSION_1_47 } from '@/msp/versions'
+import type { FlightController } from '@/msp/board/flightController'
+import { API_VERSION_1_47 } from '@/msp/board/versions'
 import type { TextKeyWith } from '@/shell/i18n'
 import type { PortGroup } from './portFunctions'
 import type { PortRow } from './portRows'

@@ -1,8 +1,8 @@
-import { hasBuildOption } from '@/msp/boardTests'
-import type { BuildOption } from '@/msp/buildOptions'
-import type { FlightController } from '@/msp/flightController'
-import type { SerialPortFunction } from '@/msp/serialPorts'
-import { API_VERSION_1_45 } from '@/msp/versions'
+import { hasBuildOption } from '@/msp/board/boardTests'
+import type { BuildOption } from '@/msp/board/buildOptions'
+import type { FlightController } from '@/msp/board/flightController'
+import type { SerialPortFunction } from '@/msp/board/serialPorts'
+import { API_VERSION_1_45 } from '@/msp/board/versions'
 import { t } from '@/shell/i18n'
 
 /** What a port can do besides MSP and the receiver, which are switches of their own. */

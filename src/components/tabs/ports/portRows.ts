@@ -1,6 +1,6 @@
-import type { FeatureSet } from '@/msp/featureSet'
-import type { SerialPortFunction } from '@/msp/serialPorts'
-import type { BoardState } from '@/msp/state'
+import type { FeatureSet } from '@/msp/board/featureSet'
+import type { SerialPortFunction } from '@/msp/board/serialPorts'
+import type { BoardState } from '@/msp/board/state'
 import { findFunction, functionLabel } from './portFunctions'
 import type { PortFunctionName, PortGroup } from './portFunctions'
 

@@ -2,7 +2,7 @@
 import '@/shell/storeRoot'
 import { expect, it } from 'vitest'
 import { connectMsp } from '../../../../test/board/connectMsp'
-import { MspCode } from '@/msp/codes'
+import { MspCode } from '@/msp/protocol/codes'
 import { loadPorts } from './portsData'
 
 it('gives no table to a pilot whose features a save would switch off', async () => {

@@ -3,7 +3,7 @@ import '@/shell/storeRoot'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import type { Options } from '../../../../test/board/core'
-import { MspCode } from '@/msp/codes'
+import { MspCode } from '@/msp/protocol/codes'
 import { usePortsInventory } from './portsInventory'
 
 vi.useFakeTimers()

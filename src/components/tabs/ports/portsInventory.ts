@@ -1,8 +1,8 @@
 import { ref, shallowRef } from 'vue'
-import { firstCliError, isMspCliSupported, sendCliCommand } from '@/msp/cliCommands'
-import { useFlightControllerStore } from '@/msp/flightController'
-import { parsePeripherals, portIdentifierByName } from '@/msp/peripherals'
-import { mspHelper } from '@/msp/sharedMspHelper'
+import { firstCliError, isMspCliSupported, sendCliCommand } from '@/msp/cli/cliCommands'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { parsePeripherals, portIdentifierByName } from '@/msp/cli/peripherals'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { runIgnoringCancel } from '../shared/saveRoad'
 
 /** What is connected to the board, or nothing when it does not tell. */

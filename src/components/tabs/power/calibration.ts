@@ -1,4 +1,4 @@
-import type { FlightController } from '@/msp/flightController'
+import type { FlightController } from '@/msp/board/flightController'
 import { calibratedMeter } from './meters'
 import type { PowerSettings } from './powerData'
 

@@ -1,4 +1,4 @@
-import type { BoardConfig, BoardState } from '@/msp/state'
+import type { BoardConfig, BoardState } from '@/msp/board/state'
 import { i18n, t } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import type { NumberSetting } from '../shared/numberSetting'

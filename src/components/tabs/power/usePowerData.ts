@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { useFlightControllerStore } from '@/msp/flightController'
+import { useFlightControllerStore } from '@/msp/board/flightController'
 import { EVENT_CATEGORIES, getAnalytics } from '@/shell/analytics'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'

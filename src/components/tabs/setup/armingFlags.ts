@@ -1,7 +1,7 @@
-import { bitCheck } from '@/msp/bits'
-import type { ArmingFlag } from '@/msp/flightController'
-import type { BoardConfig } from '@/msp/state'
-import { API_VERSION_1_46, API_VERSION_1_47, API_VERSION_1_48 } from '@/msp/versions'
+import { bitCheck } from '@/msp/board/bits'
+import type { ArmingFlag } from '@/msp/board/flightController'
+import type { BoardConfig } from '@/msp/board/state'
+import { API_VERSION_1_46, API_VERSION_1_47, API_VERSION_1_48 } from '@/msp/board/versions'
 import { t } from '@/shell/i18n'
 import { isAtLeast } from '@/shell/versions'
 

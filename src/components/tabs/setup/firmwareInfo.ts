@@ -1,5 +1,5 @@
-import type { BoardConfig } from '@/msp/state'
-import { API_VERSION_1_45, API_VERSION_1_46 } from '@/msp/versions'
+import type { BoardConfig } from '@/msp/board/state'
+import { API_VERSION_1_45, API_VERSION_1_46 } from '@/msp/board/versions'
 import { addresses } from '@/shell/addresses'
 import { t } from '@/shell/i18n'
 import { isOnlineAndUnmetered } from '@/shell/settings'

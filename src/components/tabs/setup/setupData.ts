@@ -1,8 +1,8 @@
-import { MspCode, mspCodeName } from '@/msp/codes'
-import { isMspCancelledError, MspError } from '@/msp/errors'
-import { REBOOT_TYPES } from '@/msp/firmwareTables'
-import { useFlightControllerStore } from '@/msp/flightController'
-import { MSP } from '@/msp/MSP'
+import { MspCode, mspCodeName } from '@/msp/protocol/codes'
+import { isMspCancelledError, MspError } from '@/msp/protocol/errors'
+import { REBOOT_TYPES } from '@/msp/board/firmwareTables'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { MSP } from '@/msp/protocol/MSP'
 
 /** What the setup tab asks of the board. */
 

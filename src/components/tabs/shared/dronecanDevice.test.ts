@@ -2,7 +2,7 @@
 import '@/shell/storeRoot'
 import { expect, it } from 'vitest'
 import { connectMsp } from '../../../../test/board/connectMsp'
-import { MspCode } from '@/msp/codes'
+import { MspCode } from '@/msp/protocol/codes'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { useDronecanDevice } from './dronecanDevice'

@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import { getCliSetting, getCliSettingInfo, setCliSetting } from '@/msp/cliSettings'
+import { getCliSetting, getCliSettingInfo, setCliSetting } from '@/msp/cli/cliSettings'
 import { i18n } from '@/shell/i18n'
 import { withSaveFailureMessage } from './saveRoad'
 

@@ -1,16 +1,16 @@
 import { computed, reactive, shallowRef } from 'vue'
-import { isMspCliSupported } from '@/msp/cliCommands'
-import { readCliSetting, runCliCommand } from '@/msp/cliSettings'
-import { useFlightControllerStore } from '@/msp/flightController'
+import { isMspCliSupported } from '@/msp/cli/cliCommands'
+import { readCliSetting, runCliCommand } from '@/msp/cli/cliSettings'
+import { useFlightControllerStore } from '@/msp/board/flightController'
 import {
   claimLabel,
   isPortsTilesApi,
   portAssignCommand,
   portDisplayName,
   portIdentifierByName,
-} from '@/msp/peripherals'
-import { claimsOfPort, loadPortClaims } from '@/msp/portClaims'
-import { mspHelper } from '@/msp/sharedMspHelper'
+} from '@/msp/cli/peripherals'
+import { claimsOfPort, loadPortClaims } from '@/msp/cli/portClaims'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { baudOptionItems, buildPortOptions } from './portOptions'
 
 /** A setting whose values the board tells, unless they are given. */

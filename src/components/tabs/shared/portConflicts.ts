@@ -1,4 +1,4 @@
-import { portDisplayName } from '@/msp/peripherals'
+import { portDisplayName } from '@/msp/cli/peripherals'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { isExpertMode } from '@/shell/expertMode'
 import { i18n, t } from '@/shell/i18n'

@@ -1,6 +1,6 @@
-import type { FlightController } from '@/msp/flightController'
-import { claimLabel, portDisplayName, SOFT_SERIAL_IDENTIFIERS } from '@/msp/peripherals'
-import { claimsOfPort } from '@/msp/portClaims'
+import type { FlightController } from '@/msp/board/flightController'
+import { claimLabel, portDisplayName, SOFT_SERIAL_IDENTIFIERS } from '@/msp/cli/peripherals'
+import { claimsOfPort } from '@/msp/cli/portClaims'
 import { t } from '@/shell/i18n'
 
 /** Soft serial ports, which the board has, but lists only while they are switched on. */

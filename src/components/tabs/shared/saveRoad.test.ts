@@ -4,9 +4,9 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { ref } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import type { Faults } from '../../../../test/board/faults'
-import { MspCode } from '@/msp/codes'
-import { MspCancelledError } from '@/msp/errors'
-import { MSP } from '@/msp/MSP'
+import { MspCode } from '@/msp/protocol/codes'
+import { MspCancelledError } from '@/msp/protocol/errors'
+import { MSP } from '@/msp/protocol/MSP'
 import { i18n } from '@/shell/i18n'
 import { useLogStore } from '@/shell/log/store'
 import {
@@ -18,7 +18,7 @@ import {
 } from './saveRoad'
 
 const reboot = vi.hoisted(() => vi.fn())
-vi.mock('@/msp/reboot', () => ({ reinitializeConnection: reboot }))
+vi.mock('@/msp/session/reboot', () => ({ reinitializeConnection: reboot }))
 
 vi.useFakeTimers()
 for (const level of ['log', 'info', 'warn', 'error'] as const) {

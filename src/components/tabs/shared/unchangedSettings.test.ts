@@ -2,8 +2,8 @@
 import '@/shell/storeRoot'
 import { expect, it, vi } from 'vitest'
 import { connectMsp } from '../../../../test/board/connectMsp'
-import { BeeperSet, dshotBeaconNames } from '@/msp/beeperSet'
-import { FeatureSet } from '@/msp/featureSet'
+import { BeeperSet, dshotBeaconNames } from '@/msp/board/beeperSet'
+import { FeatureSet } from '@/msp/board/featureSet'
 import {
   loadConfigurationData,
   readSettings,

@@ -1,0 +1,71 @@
+import { isAtLeast } from '@/shell/versions'
+import { CliClosedError } from '../protocol/commandLine'
+import { useFlightControllerStore } from '../board/flightController'
+import { MSP } from '../protocol/MSP'
+import { listItems } from './peripherals'
+
+/** Older firmware does not hear commands between MSP frames. */
+export const MSP_CLI_MIN_FIRMWARE = '4.5.4'
+
+export function isMspCliSupported(): boolean {
+  const version = useFlightControllerStore().config.flightControllerVersion
+  // Firmware counts months as 06, which a semantic version must not.
+  const semantic = version.replaceAll('_', '-').replace(/\b0+(?=\d)/g, '')
+  return isAtLeast(semantic, MSP_CLI_MIN_FIRMWARE)
+}
+
+/** Gives the lines of the answer. */
+export const sendCliCommand = (command: string, { timeoutMs = 2000 } = {}): Promise<string[]> =>
+  new Promise((resolve, reject) => {
+    MSP.send_cli_command(command, (lines, error) => (error ? reject(error) : resolve(lines)), {
+      timeoutMs,
+    })
+  })
+
+export const readDumpAll = () => sendCliCommand('diff all', { timeoutMs: 10_000 })
+
+export const cliErrorLines = (lines: readonly string[]): string[] =>
+  lines.filter((line) => line.startsWith('###ERROR'))
+
+export const firstCliError = (lines: readonly string[]): string | null =>
+  cliErrorLines(lines)[0] ?? null
+
+/** The value in the answer to "get name". */
+export function parseCliValue(lines: readonly string[], name: string): string | null {
+  for (const line of lines) {
+    const [, key, value = ''] = /^([^=]*)=(.*)$/.exec(line) ?? []
+    if (key?.trim() === name) return value.trim()
+  }
+  return null
+}
+
+export function parseAllowedValues(lines: readonly string[]): string[] | null {
+  const title = 'Allowed values:'
+  const line = lines.map((line) => line.trim()).find((line) => line.startsWith(title))
+  return line === undefined ? null : listItems(line.slice(title.length))
+}
+
+export const isConnectionClosedError = (error: unknown): boolean =>
+  error instanceof Error && 'connectionClosed' in error && error.connectionClosed === true
+
+export interface SaveResult {
+  ok: boolean
+  error?: unknown
+  /** The board has said no, and goes on as it was. */
+  refused?: true
+}
+
+/** Saves the board's settings; the board restarts then. */
+export async function saveViaCli(): Promise<SaveResult> {
+  try {
+    const refusal = firstCliError(await sendCliCommand('save', { timeoutMs: 5000 }))
+    return refusal === null ? { ok: true } : { ok: false, error: new Error(refusal), refused: true }
+  } catch (error) {
+    if (error instanceof CliClosedError && error.commandSent) {
+      console.debug('Save reboot: connection closed before response (expected).')
+      return { ok: true }
+    }
+    console.error('sendSave failed:', error)
+    return { ok: false, error }
+  }
+}

@@ -1,0 +1,4 @@
+import { MSP } from '../protocol/MSP'
+import { createMspHelper } from './mspHelper'
+
+export const mspHelper = createMspHelper(MSP)

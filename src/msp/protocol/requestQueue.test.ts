@@ -1,0 +1,192 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useConnectionStore } from '@/shell/connection'
+import { MspCancelledError, MspTimeoutError } from './errors'
+import { MspCode } from './codes'
+import { encodeReply } from '../../../test/board/frames'
+import { connect } from '../session/testLink'
+
+// The decoders of these take any payload.
+const { MSP_ATTITUDE, MSP_DATAFLASH_READ: READ, MSP_SET_MOTOR, MSP_SET_RAW_RC } = MspCode
+
+let board: ReturnType<typeof connect>
+let heard: unknown[]
+beforeEach(() => {
+  board = connect()
+  heard = []
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+/** Asks and waits; what comes of it is in `heard`. */
+const ask = (name: string, code: number, payload?: number[], options = {}) =>
+  void board.msp.promise(code, payload, options).then(
+    (reply) => heard.push(`${name}: ${reply?.length}`),
+    (error) => heard.push(`${name}: ${error.message}`),
+  )
+const watch = (name: string, code: number, payload?: number[]) =>
+  board.msp.send_message(code, payload, undefined, () => heard.push(name))
+
+it('keeps requests apart that only their payload tells apart', async () => {
+  for (const [i, name] of ['a', 'b', 'c'].entries()) ask(name, READ, [i])
+  await board.wait(0)
+  expect(board.sent).toEqual(['71 0'])
+  board.reply(READ, 0)
+  await board.wait(0)
+  expect(board.sent).toEqual(['71 0', '71 1'])
+  expect(heard).toEqual(['a: 1'])
+  await board.wait(3000)
+  board.reply(READ, 0, 0)
+  await board.wait(0)
+  expect(heard).toEqual(['a: 1', 'b: MSP request timed out: 71', 'c: 2'])
+  expect(board.msp.parked.size).toBe(0)
+})
+
+it('sends equal requests without a payload once', async () => {
+  ask('a', MSP_ATTITUDE)
+  ask('b', MSP_ATTITUDE)
+  watch('c', MSP_ATTITUDE)
+  watch('d', MSP_ATTITUDE)
+  expect(board.sent).toEqual(['108'])
+  board.reply(MSP_ATTITUDE, 0, 0, 0, 0, 0, 0)
+  await board.wait(5000)
+  expect(heard).toEqual(['d', 'c', 'a: 6', 'b: 6'])
+  expect(board.sent).toHaveLength(1)
+})
+
+it('asks three times, then gives an awaited request up', async () => {
+  board.msp.onTimeout = (code) => heard.push(code)
+  ask('a', 1)
+  ask('b', 2, undefined, { notifyTimeout: false })
+  await board.wait(2999)
+  expect(board.sent).toEqual(['1', '2', '1', '2', '1', '2'])
+  expect(heard).toEqual([])
+  await board.wait(5000)
+  expect(heard).toEqual([1, `a: ${new MspTimeoutError(1).message}`, 'b: MSP request timed out: 2'])
+  expect([board.sent.length, board.msp.callbacks]).toEqual([6, []])
+})
+
+it('lets a view that got no answer ask again, and a late answer reach them all', async () => {
+  watch('first', MSP_ATTITUDE)
+  await board.wait(3000)
+  watch('second', MSP_ATTITUDE)
+  expect(board.sent).toHaveLength(4)
+  board.reply(MSP_ATTITUDE, 0, 0, 0, 0, 0, 0)
+  expect(heard).toEqual(['second', 'first'])
+})
+
+it.each([MSP_SET_MOTOR, MSP_SET_RAW_RC])('never repeats an old value of %i', async (code) => {
+  watch('spin', code, [200, 5])
+  watch('faster', code, [208, 7])
+  watch('stop', code, [232, 3])
+  watch('other', MSP_ATTITUDE)
+  await board.wait(2000)
+  expect(board.sent.filter((frame) => frame.startsWith(String(code)))).toEqual(
+    ['200 5', '232 3', '232 3', '232 3'].map((payload) => `${code} ${payload}`),
+  )
+  board.reply(code)
+  expect(heard).toEqual(['stop'])
+})
+
+it('repeats a stop that was lost, whatever older values are still answered', async () => {
+  watch('spin', MSP_SET_MOTOR, [200, 5])
+  board.msp.callbacks_cleanup() // The tab is left, which makes it stop the motors.
+  watch('stop', MSP_SET_MOTOR, [232, 3])
+  board.msp.callbacks_cleanup()
+  board.reply(MSP_SET_MOTOR)
+  expect(heard).toEqual([])
+  await board.wait(1000)
+  expect(board.sent).toEqual(['214 200 5', '214 232 3', '214 232 3'])
+  board.reply(MSP_SET_MOTOR)
+  await board.wait(5000)
+  expect([heard, board.sent.length]).toEqual([['stop'], 3])
+})
+
+it('has no stop wait behind the values that a slow link has not taken yet', async () => {
+  const { send } = board.link
+  let writes = Promise.resolve()
+  board.link.send = async (bytes) => {
+    writes = writes.then(() => new Promise((taken) => setTimeout(taken, 50)))
+    await writes
+    return send(bytes)
+  }
+  for (let value = 1; value <= 100; value++) {
+    watch('spin', MSP_SET_MOTOR, [value])
+    await board.wait(10)
+  }
+  watch('stop', MSP_SET_MOTOR, [0])
+  await board.wait(100)
+  expect(board.sent.at(-1)).toBe('214 0')
+})
+
+it('does not ask again while a slow link brings the reply', async () => {
+  ask('a', READ, [0])
+  const reply = encodeReply(
+    { version: 1, code: READ, payload: new Uint8Array() },
+    new Uint8Array(4096),
+  )
+  for (let i = 0; i < reply.length; i += 100) {
+    await board.wait(50)
+    board.msp.read(reply.subarray(i, i + 100))
+  }
+  await board.wait(0)
+  expect([board.sent, heard]).toEqual([['71 0'], ['a: 4096']])
+
+  // A reply that breaks off is asked for again.
+  ask('b', READ, [1])
+  board.msp.read(reply.subarray(0, 1000))
+  await board.wait(1000)
+  expect(board.sent).toEqual(['71 0', '71 1', '71 1'])
+})
+
+it('ends all requests when the tab is left; only awaited ones hear of it', async () => {
+  watch('view', MSP_ATTITUDE)
+  ask('a', READ, [1])
+  ask('b', READ, [2])
+  board.msp.callbacks_cleanup()
+  await board.wait(5000)
+  expect(heard).toEqual(['a: MSP queue cleared', 'b: MSP queue cleared'])
+  expect(board.sent).toHaveLength(2)
+})
+
+it('leaves nothing of a closed link', async () => {
+  ask('a', 1)
+  board.msp.send_cli_command('get', (_, error) => heard.push(error?.message))
+  board.msp.packet_error = 3
+  board.msp.read(Buffer.from('$M>\x09'))
+  board.msp.disconnect_cleanup()
+  await board.wait(0)
+  expect(heard).toEqual(['Serial connection closed', 'a: Serial connection closed'])
+  expect(useConnectionStore().packetErrors).toBe(0)
+
+  board.link.connected = false
+  expect(watch('view', 1)).toBe(false)
+  await expect(board.msp.promise(1)).rejects.toThrow(
+    new MspCancelledError('MSP request while disconnected', 'disconnected', 1),
+  )
+  board.link.connected = true
+  ask('new', READ)
+  board.reply(READ, 7)
+  await board.wait(0)
+  expect(heard.slice(2)).toEqual(['view', 'new: 1'])
+})
+
+it('asks nothing of the demo board', async () => {
+  useConnectionStore().virtualMode = true
+  expect(watch('view', 1)).toBe(false)
+  expect(await board.msp.promise(1)).toBeUndefined()
+  expect([board.sent, heard]).toEqual([[], ['view']])
+})
+
+it('tells when a request has left whole', async () => {
+  const left = vi.fn()
+  board.msp.send_message(1, undefined, left)
+  await board.wait(0)
+  expect(left).toHaveBeenCalledOnce()
+  board.link.send = async () => ({ bytesSent: 0 })
+  board.msp.send_message(2, undefined, left)
+  await board.wait(5000)
+  expect(left).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,198 @@
+import { useConnectionStore } from '@/shell/connection'
+import { useNavigationStore } from '@/shell/tabs/navigation'
+import { MspCode } from './codes'
+import { CommandLine } from './commandLine'
+import { callSafely } from './decoder'
+import type { MspCallback, MspReply, PendingRequest } from '../messages/dispatch'
+import { MspCancelledError, MspTimeoutError } from './errors'
+import type { MspError } from './errors'
+import { encode_message_v1, encode_message_v2 } from './framing'
+
+export interface MspRequest extends PendingRequest {
+  /** The frame, for sending it again. */
+  requestBuffer: Uint8Array<ArrayBuffer>
+  callbackSent?: () => void
+  notifyTimeout?: boolean
+  /** It is never given up. */
+  patient?: boolean
+  attempts: number
+  /** Nobody wants it any more. */
+  dropped?: boolean
+}
+
+/** Only the newest of these counts. An older one, sent again, would start a motor that has stopped. */
+const latestOnly: number[] = [MspCode.MSP_SET_MOTOR, MspCode.MSP_SET_RAW_RC]
+
+const isSame = (a: MspRequest, b: MspRequest) =>
+  a.code === b.code &&
+  a.requestBuffer.length === b.requestBuffer.length &&
+  a.requestBuffer.every((byte, i) => byte === b.requestBuffer[i])
+
+/** Requests to the board. A reply tells only its code, by which it finds those who wait for it. */
+export class RequestQueue extends CommandLine {
+  readonly TIMEOUT = 1000
+  readonly MAX_RETRIES = 3
+  callbacks: MspRequest[] = []
+  /** Requests that would be taken for the pending one of their code, in their order. */
+  parked = new Map<number, MspRequest[]>()
+  /** The link is still busy with the last of `latestOnly`. */
+  private writing: Promise<unknown> | null = null
+  /** Told the code when an awaited request has been given up. */
+  onTimeout: ((code: number) => void) | null = null
+
+  /** For those who ask again and again: gives whether it went out, and never tells of a failure. */
+  send_message(
+    code: number,
+    payload?: readonly number[],
+    callbackSent?: () => void,
+    callback?: MspCallback,
+  ): boolean {
+    if (!code || !this.link.connected || useConnectionStore().virtualMode) {
+      callback?.()
+      return false
+    }
+    this._transmit(code, payload, { callbackSent, callback, errorAware: false })
+    return true
+  }
+
+  /**
+   * Gives the reply, or nothing from the demo board. With `replyIsComing` the request has gone out
+   * before, and does so again only when nothing comes. A `patient` one is never given up.
+   */
+  async promise(
+    code: number,
+    payload?: readonly number[],
+    { notifyTimeout = true, replyIsComing = false, patient = false } = {},
+  ): Promise<MspReply | undefined> {
+    if (!code || useConnectionStore().virtualMode) return undefined
+    if (!this.link.connected) {
+      throw new MspCancelledError('MSP request while disconnected', 'disconnected', code)
+    }
+    return new Promise((resolve, reject) => {
+      const callback: MspCallback = (reply, error) => (error ? reject(error) : resolve(reply))
+      const caller = { callback, errorAware: true, notifyTimeout, patient }
+      this._transmit(code, payload, caller, replyIsComing)
+    })
+  }
+
+  _transmit(
+    code: number,
+    payload: readonly number[] | undefined,
+    caller: Omit<MspRequest, 'code' | 'requestBuffer' | 'attempts'>,
+    replyIsComing = false,
+  ): void {
+    const encode = code < 255 ? encode_message_v1 : encode_message_v2
+    const request: MspRequest = {
+      code,
+      requestBuffer: encode(code, payload),
+      attempts: 1,
+      ...caller,
+    }
+    if (latestOnly.includes(code)) {
+      const older = this.callbacks.find((other) => other.code === code)
+      if (older) request.overtaken = older.attempts + (older.overtaken ?? 0)
+      const error = new MspCancelledError('Newer values were sent', 'cleanup', code)
+      this.callbacks_cleanup(error, (other) => other.code === code)
+    }
+    const pending = this.callbacks.filter((other) => other.code === code)
+    if (
+      request.errorAware &&
+      pending.some((other) => other.errorAware && !isSame(other, request))
+    ) {
+      this.parked.set(code, [...(this.parked.get(code) ?? []), request])
+      return
+    }
+    // One that has been given up is not asked for any more.
+    const isAsked = pending.some((other) => other.timer && isSame(other, request))
+    if (request.errorAware || !isAsked) this._arm_timer(request)
+    this.callbacks.push(request)
+    if (!replyIsComing && (payload || !isAsked)) void this._send(request)
+  }
+
+  async _send(request: MspRequest): Promise<void> {
+    const { code, requestBuffer, callbackSent } = request
+    const isLatestOnly = latestOnly.includes(code)
+    // On a slow link, a stop would else go out behind all values that it replaces.
+    if (isLatestOnly && this.writing) await this.writing
+    if (request.dropped) return
+    const written = this.link.send(requestBuffer)
+    if (isLatestOnly) this.writing = written
+    const { bytesSent } = await written
+    if (this.writing === written) this.writing = null
+    if (bytesSent === requestBuffer.length && callbackSent) {
+      callSafely(`Callback of sent request ${code}`, callbackSent)
+    }
+  }
+
+  _arm_timer(request: MspRequest): void {
+    request.timer = setTimeout(() => this._on_timeout(request), this.TIMEOUT)
+  }
+
+  _on_timeout(request: MspRequest): void {
+    const { code, requestBuffer } = request
+    // A slow link is busy with a large reply for longer. Asked again, the board would send it twice.
+    if (this._is_receiving(code)) return this._arm_timer(request)
+    if (request.attempts < this.MAX_RETRIES) {
+      request.attempts++
+      request.overtaken = 0
+      console.warn(
+        `MSP: data request timed-out: ${code} ID: ${this.link.connectionId}` +
+          ` TAB: ${useNavigationStore().activeTab}` +
+          ` QUEUE: ${this.callbacks.length} (${this.callbacks.map((other) => other.code)})`,
+      )
+      void this.link.send(requestBuffer)
+      return this._arm_timer(request)
+    }
+    request.timer = undefined
+    // The others stay, for a reply that is very late.
+    if (!request.errorAware || request.patient) return
+    this.callbacks = this.callbacks.filter((other) => other !== request)
+    this._fail(request, new MspTimeoutError(code))
+    this._release_parked(code)
+    if (request.notifyTimeout) this.onTimeout?.(code)
+  }
+
+  _fail({ code, callback }: MspRequest, error: MspError): void {
+    callSafely(`Callback of request ${code}`, () => callback?.(undefined, error))
+  }
+
+  /** Sends the next request that had to wait for another one of its code. */
+  _release_parked(code: number): void {
+    if (this.callbacks.some((other) => other.errorAware && other.code === code)) return
+    const [next, ...rest] = this.parked.get(code) ?? []
+    if (!next) return
+    if (rest.length > 0) this.parked.set(code, rest)
+    else this.parked.delete(code)
+    this._arm_timer(next)
+    this.callbacks.push(next)
+    void this._send(next)
+  }
+
+  /**
+   * Ends the requests of a tab that is left. Only awaited ones are told. The last motor values stay:
+   * if it was the stop that got lost, it has to be sent again.
+   */
+  callbacks_cleanup(
+    error: MspError = new MspCancelledError('MSP queue cleared'),
+    concerned = ({ code }: MspRequest) => !latestOnly.includes(code),
+  ): void {
+    const ended = [...this.callbacks, ...[...this.parked.values()].flat()].filter(concerned)
+    this.callbacks = this.callbacks.filter((request) => !concerned(request))
+    for (const request of ended) {
+      clearTimeout(request.timer)
+      request.dropped = true
+      this.parked.delete(request.code)
+    }
+    for (const request of ended) if (request.errorAware) this._fail(request, error)
+  }
+
+  /** Leaves nothing of a link that has closed. */
+  disconnect_cleanup(): void {
+    this._reset_decoder()
+    this.packet_error = 0
+    this.writing = null
+    const error = new MspCancelledError('Serial connection closed', 'disconnected')
+    this.callbacks_cleanup(error, () => true)
+    this._drain_cli_queue()
+  }
+}

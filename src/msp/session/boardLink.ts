@@ -1,0 +1,197 @@
+import { nextTick } from 'vue'
+import { DeviceHandler } from '@/connection/deviceHandler'
+import type { DeviceDescription } from '@/connection/deviceHandler'
+import { pause } from '@/shell/pause'
+import { PortUsage } from '@/connection/portUsage'
+import { serial } from '@/connection/serial'
+import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+import { useDialogStore } from '@/shell/dialogs/store'
+import { useDialog } from '@/shell/dialogs/useDialog'
+import { i18n, t } from '@/shell/i18n'
+import type { TextKeyWith } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
+import { useNavigationStore } from '@/shell/tabs/navigation'
+import { disconnectedTabs } from '@/shell/tabs/registry'
+import { switchTab, tabSwitchCleanup } from '@/shell/tabs/switchTab'
+import { unmountTabView } from '@/shell/tabs/view'
+import { addTimeout, removeAllIntervals, removeAllTimeouts, removeTimeout } from '@/shell/timers'
+import { vm } from '@/shell/vm'
+import { isMspCancelledError } from '../protocol/errors'
+import { useFlightControllerStore } from '../board/flightController'
+import { MSP } from '../protocol/MSP'
+import { mspHelper } from '../messages/sharedMspHelper'
+import { stopStatusPolling } from './statusPolling'
+
+/** The link to a board: how it is opened, and the ways in which it ends. */
+
+export const logHead = '[SERIAL-BACKEND]'
+const lifecycle = getConnectionLifecycle()
+
+/** Whoever has waited for something finds out here whether his link still matters. */
+export interface BoardLink {
+  selectedDevice: string
+  /** By which a device is known again after a restart; an address has none. */
+  device?: DeviceDescription
+  ended: boolean
+}
+
+let link: BoardLink = { selectedDevice: 'noselection', ended: true }
+
+/** The open link, or else the last one. */
+export const lastLink = (): Readonly<BoardLink> => link
+
+/** The transport has opened. */
+export function startLink(): Readonly<BoardLink> {
+  const connection = useConnectionStore()
+  const { selectedDevice } = DeviceHandler.devicePicker
+  link = { selectedDevice, device: DeviceHandler.describeDevice(selectedDevice), ended: false }
+  lifecycle.setLinkOpen(true)
+  removeTimeout('connectAttempt')
+  connection.connectedTo = connection.connectingTo
+  connection.connectingTo = false
+  connection.virtualMode = connection.connectedTo === 'virtual'
+  return link
+}
+
+/** Nothing, a device that only the flasher uses, or an entry that asks for one. */
+const unconnectable = /^($|noselection$|usb|requestpermission)/
+
+/** Starts to open a link to the selected device, unless there is one already. */
+export function connect({ automatic = false } = {}): void {
+  const connection = useConnectionStore()
+  const { selectedDevice, selectedBauds, portOverride } = DeviceHandler.devicePicker
+  const isManual = selectedDevice === 'manual'
+  const path = isManual ? portOverride : selectedDevice
+  const isBusy = connection.connectLock || connection.connectingTo || lifecycle.linkOpen
+  if (isBusy || lifecycle.isFlashing || unconnectable.test(path)) return
+
+  // A module that was kept for a board that restarts, while the pilot has turned to another one.
+  if (serial.connected && serial.connectionId !== path) void closeTransport()
+  console.log(logHead, 'Connecting to:', path)
+  lifecycle.clearIntentionalDisconnect()
+  lifecycle.attemptStarted(automatic)
+  connection.connectingTo = path
+  DeviceHandler.devicePickerDisabled = true
+  addTimeout('connectAttempt', () => failConnection(), isManual ? 20_000 : 10_000)
+  void serial.connect(path, { baudRate: selectedBauds })
+}
+
+function showDisconnectedTab() {
+  const navigation = useNavigationStore()
+  const tab = navigation.pendingTab || 'landing'
+  navigation.pendingTab = ''
+  navigation.allowedTabs = [...disconnectedTabs]
+  if (navigation.activeTab !== tab || navigation.tabSwitchInProgress) unmountTabView()
+  switchTab(tab)
+}
+
+/** Forgets the link and its board. The transport may stay open for a board that restarts. */
+export function forgetLink(): void {
+  const wasOpen = lifecycle.linkOpen
+  link.ended = true
+  lifecycle.setLinkOpen(false)
+  lifecycle.notifyClosed()
+  removeTimeout('connectAttempt')
+  stopStatusPolling()
+  MSP.clearListeners()
+  MSP.onTimeout = null
+  MSP.last_received_timestamp = null
+  MSP.disconnect_cleanup()
+  Object.assign(useConnectionStore(), {
+    connectingTo: false,
+    connectedTo: false,
+    connectionValid: false,
+    virtualMode: false,
+    cliActive: false,
+    cliValid: false,
+    connectLock: false,
+  })
+  DeviceHandler.devicePickerDisabled = false
+  // Whatever the pilot does while nothing but an attempt fails goes on.
+  if (!wasOpen) return
+  removeAllTimeouts()
+  removeAllIntervals()
+  PortUsage.reset()
+  vm.CONNECTION.timestamp = null
+  useFlightControllerStore().resetState()
+  const dialogs = useDialogStore()
+  if (dialogs.activeDialog?.type !== 'RebootDialog') dialogs.close()
+  showDisconnectedTab()
+}
+
+/** Links whose transports are still closing. */
+let closing = 0
+
+async function closeTransport() {
+  closing++
+  const clean = await serial.disconnect()
+  closing--
+  return clean
+}
+
+const tellClosed = (clean: unknown) =>
+  writeAppLog(i18n.getMessage(clean === false ? 'serialPortClosedFail' : 'serialPortClosedOk'))
+
+export async function closeLink(): Promise<void> {
+  forgetLink()
+  tellClosed(await closeTransport())
+}
+
+/** The other side has closed the link, or never opened it. */
+export function linkWasClosed(clean: unknown): void {
+  if (useConnectionStore().connectingTo) {
+    // It may be news of the link before.
+    if (closing === 0) failConnection()
+  } else if (lifecycle.linkOpen) {
+    forgetLink()
+    tellClosed(clean)
+  }
+}
+
+/** Ends an attempt to connect, and says so unless it was the application's own idea. */
+export function failConnection(text: TextKeyWith = 'connectionFailed'): void {
+  const isTold = lifecycle.failureIsUserFacing
+  forgetLink()
+  void closeTransport()
+  lifecycle.setPhase('FAILED')
+  const message = i18n.getMessage(text)
+  writeAppLog(message)
+  if (!isTold) return
+  useDialog().openInfo(t('connectionFailedTitle'), message, undefined, { confirmText: t('close') })
+}
+
+async function allowArming() {
+  try {
+    await mspHelper.enableArming()
+  } catch (error) {
+    if (!isMspCancelledError(error)) console.error('Arming could not be enabled:', error)
+  }
+}
+
+/** Ends the link because the pilot wants it, or because its board never told what it is. */
+export async function disconnect(): Promise<void> {
+  const connection = useConnectionStore()
+  if (connection.connectLock || !lifecycle.linkOpen || lifecycle.intentionalDisconnect) return
+  console.log(logHead, 'Intentional disconnect')
+  // In its command line, the board takes no message.
+  const isDeaf = connection.cliActive || lifecycle.state === 'CLI'
+  lifecycle.markIntentionalDisconnect()
+  lifecycle.concludeReboot(false)
+  link.ended = true
+  stopStatusPolling()
+  removeAllTimeouts()
+  tabSwitchCleanup(() => {})
+  // What the tab has to say as it ends comes first: it may have motors to stop.
+  unmountTabView()
+  await nextTick()
+  if (!isDeaf) await Promise.race([allowArming(), pause(1000)])
+  if (lifecycle.linkOpen) await closeLink()
+}
+
+/** Told that a request has been given up: closes the link if the board says nothing any more. */
+export function closeDeadLink(): void {
+  if (Date.now() - (MSP.last_received_timestamp ?? 0) < 5000) return
+  lifecycle.markIntentionalDisconnect()
+  void closeLink()
+  useDialog().openInfo(t('connectionLostTitle'), i18n.getMessage('connectionLostUnresponsive'))
+}

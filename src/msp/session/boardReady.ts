@@ -1,0 +1,72 @@
+import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+import { getConfig } from '@/shell/settings'
+import { useNavigationStore } from '@/shell/tabs/navigation'
+import { allConnectedTabs, connectedTabs, optionalTabs } from '@/shell/tabs/registry'
+import { restoreLastTab, switchTab } from '@/shell/tabs/switchTab'
+import { unmountTabView } from '@/shell/tabs/view'
+import { removeTimeout } from '@/shell/timers'
+import { BeeperSet, dshotBeaconNames } from '../board/beeperSet'
+import { buildOptionsAvailable } from '../board/boardTests'
+import { MspCode } from '../protocol/codes'
+import { FeatureSet } from '../board/featureSet'
+import { useFlightControllerStore } from '../board/flightController'
+import { MSP } from '../protocol/MSP'
+import type { BoardConfig } from '../board/state'
+import { startStatusPolling } from './statusPolling'
+
+/** What the board offers once the application knows what it is. */
+
+const lifecycle = getConnectionLifecycle()
+
+/** What the status bar and the list of tabs need beside the status. */
+const readOnce = [
+  MspCode.MSP_FEATURE_CONFIG,
+  MspCode.MSP_BATTERY_CONFIG,
+  MspCode.MSP_BLACKBOX_CONFIG,
+  MspCode.MSP_DATAFLASH_SUMMARY,
+  MspCode.MSP_SDCARD_SUMMARY,
+]
+
+/** Flight controllers without and with an OSD chip; other boards have no status to show. */
+const polledBoardTypes = [0, 2]
+
+/** The tabs that a board can fill, by what its firmware was built with. */
+export function tabsOfBoard(config: Pick<BoardConfig, 'apiVersion' | 'buildOptions'>): string[] {
+  if (!buildOptionsAvailable(config)) return [...allConnectedTabs]
+  const has = (part: string) =>
+    config.buildOptions.some((option) => option.toLowerCase().includes(part))
+  const isBuilt = (tab: string) => has(tab) || (tab === 'servos' && has('use_wing'))
+  return [...connectedTabs, ...optionalTabs.filter(isBuilt)]
+}
+
+function openTabs(allowedTabs: string[], openFirst: () => unknown) {
+  const navigation = useNavigationStore()
+  removeTimeout('connecting')
+  useConnectionStore().connectionValid = true
+  lifecycle.concludeReboot(true)
+  navigation.allowedTabs = allowedTabs
+  // A tab that is still loading would keep the board's own from opening.
+  if (navigation.tabSwitchInProgress) unmountTabView()
+  openFirst()
+}
+
+/** For boards that cannot be set up any other way. From now on they are sent no messages. */
+export function offerCommandLine(): void {
+  MSP.clearListeners()
+  MSP.disconnect_cleanup()
+  openTabs(['cli'], () => switchTab('cli', { mode: 'cli' }))
+  lifecycle.setPhase('CLI')
+}
+
+export function offerBoard(): void {
+  if (getConfig('cliOnlyMode').cliOnlyMode) return offerCommandLine()
+  const board = useFlightControllerStore()
+  if (!useConnectionStore().virtualMode) {
+    board.features.features = new FeatureSet(board.config)
+    board.beepers.beepers = new BeeperSet()
+    board.beepers.dshotBeaconConditions = new BeeperSet(dshotBeaconNames)
+  }
+  for (const code of readOnce) MSP.send_message(code)
+  if (polledBoardTypes.includes(board.config.boardType)) startStatusPolling()
+  openTabs(tabsOfBoard(board.config), restoreLastTab)
+}

@@ -1,0 +1,105 @@
+import { DeviceHandler } from '@/connection/deviceHandler'
+import { serial } from '@/connection/serial'
+import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+import { useDialogStore } from '@/shell/dialogs/store'
+import { i18n } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
+import { useNavigationStore } from '@/shell/tabs/navigation'
+import { saveViaCli } from '../cli/cliCommands'
+import type { SaveResult } from '../cli/cliCommands'
+import { closeLink, connect, disconnect, forgetLink, lastLink, logHead } from './boardLink'
+import { MspCode } from '../protocol/codes'
+import { MSP } from '../protocol/MSP'
+import { quietTabs } from './statusPolling'
+
+/** The board restarts, and the application finds it again. */
+
+const lifecycle = getConnectionLifecycle()
+
+/** Links on which a board takes longer to be back. */
+const isSlow = (path: string) => path === 'manual' || path.startsWith('bluetooth')
+
+const isAutomatic = () =>
+  DeviceHandler.devicePicker.autoConnect && useNavigationStore().activeTab !== 'firmware_flasher'
+
+/** Runs while the board is waited for. */
+let timer: ReturnType<typeof setTimeout> | undefined
+
+/** Leaves a link on which nobody answers, but not a Bluetooth module: it would have to be chosen anew. */
+export function dropStaleLink(): void {
+  if (lastLink().selectedDevice.startsWith('bluetooth') && isAutomatic()) forgetLink()
+  else void closeLink()
+}
+
+/** Whether the wait has come to an end, or the pilot is to connect by hand. */
+function isOver() {
+  if (!lifecycle.isRebootWindowOpen || lifecycle.rebootWindowExpired) return true
+  if (isAutomatic()) return false
+  return isSlow(lastLink().selectedDevice) || DeviceHandler.isSelectionThere()
+}
+
+function endWait() {
+  const { connectionValid, connectingTo } = useConnectionStore()
+  clearInterval(timer)
+  if (lifecycle.isRebootWindowOpen) lifecycle.concludeReboot(connectionValid)
+  const isKeptInVain = !lifecycle.linkOpen && !connectingTo
+  if (isKeptInVain && serial.connectionId?.startsWith('bluetooth')) void serial.disconnect()
+}
+
+function lookForBoard() {
+  // It may be back under another path.
+  DeviceHandler.selectActivePort()
+  if (isOver()) endWait()
+  else if (DeviceHandler.isSelectionThere()) connect({ automatic: true })
+}
+
+function waitForBoard() {
+  const link = lastLink()
+  lifecycle.requestReboot(isSlow(link.selectedDevice) ? 20_000 : 10_000, link.device)
+  clearInterval(timer)
+  timer = setTimeout(() => {
+    // Not every kind of link closes with its board.
+    if (lifecycle.linkOpen && link === lastLink()) dropStaleLink()
+    if (isOver()) return endWait()
+    lifecycle.reconnectStarted()
+    timer = setInterval(lookForBoard, 1000)
+  }, 1500)
+}
+
+/** For a restart that the board does by itself. */
+export function scheduleRebootReconnect(): void {
+  // The pilot has left: what a tab still asks for while it closes is void.
+  if (!lifecycle.intentionalDisconnect && !useConnectionStore().virtualMode) waitForBoard()
+}
+
+/** For the tab that has started the wait. It also says this as it closes with its link, which counts for nothing. */
+export function cancelRebootReconnect(): void {
+  if (lifecycle.linkOpen) endWait()
+}
+
+/** Restarts the board and connects to it again. */
+export function reinitializeConnection(): void {
+  const connection = useConnectionStore()
+  const { activeTab } = useNavigationStore()
+  if (lifecycle.intentionalDisconnect) return
+  if (connection.virtualMode) {
+    void disconnect()
+    if (DeviceHandler.devicePicker.autoConnect) {
+      setTimeout(() => connect({ automatic: true }), 500)
+    }
+    return
+  }
+  MSP.send_message(MspCode.MSP_REBOOT)
+  connection.connectionValid = false
+  waitForBoard()
+  writeAppLog(i18n.getMessage('deviceRebooting'))
+  if (!quietTabs.includes(activeTab)) useDialogStore().open('RebootDialog')
+  else console.log(logHead, `Rebooting in ${activeTab} tab, skipping reboot dialog`)
+}
+
+/** Saves by a command, after which the board restarts. */
+export async function saveAndRebootViaCli(): Promise<SaveResult> {
+  const result = await saveViaCli()
+  if (!result.refused) scheduleRebootReconnect()
+  return result
+}

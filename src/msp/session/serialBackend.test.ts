@@ -1,0 +1,365 @@
+// @vitest-environment jsdom
+import '@/shell/storeRoot'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { watch } from 'vue'
+import { createBoard } from '../../../test/board/core'
+import type { Board, Options } from '../../../test/board/core'
+import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+import { useDialogStore } from '@/shell/dialogs/store'
+import { useNavigationStore } from '@/shell/tabs/navigation'
+import { connectedTabs, optionalTabs } from '@/shell/tabs/registry'
+import { switchTab } from '@/shell/tabs/switchTab'
+import { registerTabAdapter, tabAdapters, tabViewState } from '@/shell/tabs/view'
+
+vi.mock('@/shell/tabs/components', () => {
+  const load = () => Promise.resolve({ default: {} })
+  return { tabComponents: { landing: load, setup: load, cli: load, presets: load } }
+})
+
+/** The board at the other end of every address, for as long as it is plugged in. */
+let board: Board
+class BoardSocket extends EventTarget {
+  static readonly OPEN = 1
+  readyState = 0
+
+  constructor() {
+    super()
+    setTimeout(() => {
+      if (!board.plugged) return this.close()
+      this.readyState = BoardSocket.OPEN
+      board.connect({
+        send: (bytes) =>
+          this.dispatchEvent(new MessageEvent('message', { data: Uint8Array.from(bytes).buffer })),
+        close: () => this.close(),
+      })
+      this.dispatchEvent(new Event('open'))
+    })
+  }
+  send(bytes: Uint8Array) {
+    queueMicrotask(() => board.receive(bytes))
+  }
+  close() {
+    if (this.readyState === 3) return
+    this.readyState = 3
+    setTimeout(() => this.dispatchEvent(new Event('close')))
+  }
+}
+vi.stubGlobal('WebSocket', BoardSocket)
+
+const { DeviceHandler } = await import('@/connection/deviceHandler')
+const { disconnect } = await import('./boardLink')
+const { connectDisconnect, initializeSerialBackend } = await import('./serialBackend')
+const reboot = await import('./reboot')
+const { tabsOfBoard } = await import('./boardReady')
+const { MSP } = await import('../protocol/MSP')
+const { useCliBatch } = await import('../cli/cliBatch')
+const { process_data } = await import('../messages/dispatch')
+const { serial } = await import('@/connection/serial')
+
+vi.useFakeTimers()
+for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+initializeSerialBackend()
+const connection = useConnectionStore()
+const navigation = useNavigationStore()
+
+/** Lets time pass; new tabs are mounted as soon as they show. */
+async function wait(milliseconds: number) {
+  for (let passed = 0; passed < milliseconds; passed += 10) {
+    await vi.advanceTimersByTimeAsync(10)
+    if (navigation.tabSwitchInProgress && tabViewState.activeTabName) registerTabAdapter({})
+  }
+}
+
+async function connect(options: Partial<Options> = {}) {
+  board = await createBoard(options)
+  DeviceHandler.devicePicker.selectedDevice = 'manual'
+  DeviceHandler.devicePicker.portOverride = 'ws://board'
+  connectDisconnect()
+  await wait(300)
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  DeviceHandler.devicePicker.autoConnect = false
+})
+afterEach(async () => {
+  await disconnect()
+  await wait(1500)
+  expect(connection.connectedTo).toBe(false)
+})
+
+const lifecycle = getConnectionLifecycle()
+const dialogs = useDialogStore()
+const codes = () => board.requests.map(({ code }) => code)
+const press = (button: string) => {
+  const listeners = dialogs.activeDialog?.listeners as Record<string, () => void>
+  listeners[button]?.()
+}
+
+it.each([
+  ['nothing is selected', { selectedDevice: 'noselection' }],
+  ['the flasher has the device', { selectedDevice: 'usb_1' }],
+  ['there is no address', { selectedDevice: 'manual', portOverride: '' }],
+])('does not connect when %s', (_, selection) => {
+  Object.assign(DeviceHandler.devicePicker, selection)
+  connectDisconnect()
+  expect(connection.connectingTo).toBe(false)
+})
+
+it('leaves the link to whoever has locked it, or flashes', () => {
+  Object.assign(DeviceHandler.devicePicker, { selectedDevice: 'manual', portOverride: 'ws://a' })
+  connection.connectLock = true
+  connectDisconnect()
+  connection.connectLock = false
+  lifecycle.beginDeviceReplacement()
+  connectDisconnect()
+  lifecycle.endFlashing()
+  expect(connection.connectingTo).toBe(false)
+})
+
+it.each([
+  { accepted: true, sent: [208, 1], connected: false },
+  { accepted: false, sent: [101], connected: true },
+])('offers custom defaults, for as long as it takes: %o', async ({ accepted, sent, connected }) => {
+  board = await createBoard({ api: '1.45' })
+  const info = board.settings.read(4)
+  info[7] = 0b110000
+  info[info.length - 7] = 0
+  connectDisconnect()
+  await wait(15_000)
+  expect(dialogs.activeDialog?.type).toBe('YesNoDialog')
+  const before = board.requests.length
+  press(accepted ? 'yes' : 'no')
+  await wait(500)
+  const next = board.requests[before]
+  expect([next?.code, ...(next?.payload ?? [])]).toEqual(sent)
+  expect(connection.connectionValid).toBe(connected)
+})
+
+it('tells what the board complains of, and goes on', async () => {
+  board = await createBoard()
+  const info = board.settings.read(4)
+  info[info.length - 4] = 0b11
+  connectDisconnect()
+  await wait(300)
+  expect(dialogs.activeDialog).toMatchObject({
+    type: 'ReportProblemsDialog',
+    props: { problems: { length: 2 } },
+  })
+  expect(connection.connectionValid).toBe(true)
+  press('close')
+})
+
+it.each([
+  { apiVersion: '1.45.0', buildOptions: ['USE_GPS', 'USE_WING'], optional: ['gps', 'servos'] },
+  { apiVersion: '1.45.0', buildOptions: [], optional: optionalTabs },
+  { apiVersion: '1.44.0', buildOptions: ['USE_GPS'], optional: optionalTabs },
+])('offers what the board was built with: %o', ({ optional, ...config }) => {
+  expect(tabsOfBoard(config)).toEqual([...connectedTabs, ...optional])
+})
+
+it('offers the CLI alone to who wants nothing else', async () => {
+  localStorage.setItem('cliOnlyMode', 'true')
+  await connect()
+  expect(navigation.allowedTabs).toEqual(['cli'])
+  expect(lifecycle.state).toBe('CLI')
+  expect(codes().at(-1)).toBe(246)
+})
+
+it.each([
+  { gps: false, asked: [110, 130, 116, 150] },
+  { gps: true, asked: [110, 130, 116, 150, 106] },
+])('asks for the status: %o', async ({ gps, asked }) => {
+  await connect({ gps })
+  board.requests.length = 0
+  await wait(250)
+  expect(codes()).toEqual(asked)
+
+  connection.pauseLiveData()
+  await wait(500)
+  connection.resumeLiveData()
+  navigation.activeTab = 'presets'
+  await wait(500)
+  navigation.activeTab = 'setup'
+  expect(codes()).toEqual(asked)
+})
+
+it('runs many commands while it asks for the status', async () => {
+  // Nobody waits any more when this answer comes.
+  await connect({ faults: { cliLate: { after: 99, times: 1, ms: 2500 } } })
+  board.firmware.commands.echo = (words) => [words]
+  const lines = Array.from({ length: 200 }, (_, i) => `echo ${i}`)
+  lines[149] = 'unheard of'
+  const answers: unknown[] = []
+  const send = MSP.send_cli_command.bind(MSP)
+  const spy = vi.spyOn(MSP, 'send_cli_command').mockImplementation((command, callback, options) => {
+    const hear: typeof callback = (answer, error) => {
+      answers.push(answer[0])
+      callback?.(answer, error)
+    }
+    send(command, hear, options)
+  })
+  board.requests.length = 0
+  const running = useCliBatch().runBatch(lines)
+  await wait(7000)
+  const { sent, errors } = await running
+  spy.mockRestore()
+  const timeout = 'Timed out after 2000ms waiting for response to "echo 99"'
+  const refusal = '###ERROR: unheard: unknown command###'
+  expect([sent, errors.map((error) => [error.command, ...error.errors])]).toEqual([
+    199,
+    [
+      ['echo 99', timeout],
+      ['unheard of', refusal],
+    ],
+  ])
+  expect(answers).toEqual(
+    lines.map((_, i) => (i === 99 ? undefined : i === 149 ? refusal : `${i}`)),
+  )
+  expect(board.requests.length).toBeGreaterThan(50)
+})
+
+it('waits for a board that takes its time to start', async () => {
+  await connect({ faults: { delay: { ms: 5000, times: 3 } } })
+  await wait(5500)
+  expect(connection.connectionValid).toBe(true)
+  expect(codes().slice(0, 5)).toEqual([1, 1, 1, 2, 3])
+})
+
+it('hears what a tab has to say as it ends, before the board may arm again', async () => {
+  await connect()
+  const end = watch(
+    () => tabViewState.activeTabName,
+    () => MSP.send_message(214, [232, 3]),
+  )
+  board.requests.length = 0
+  connectDisconnect()
+  await wait(100)
+  end()
+  expect(codes()).toEqual([214, 99])
+})
+
+it('stays connected to a board that refuses to save', async () => {
+  await connect({ faults: { cliError: {} } })
+  const saved = reboot.saveAndRebootViaCli()
+  await wait(3000)
+  expect(await saved).toMatchObject({ ok: false })
+  expect(connection.connectionValid).toBe(true)
+})
+
+it('leaves the protocol to the next owner of the link when the demo board goes', async () => {
+  board = await createBoard()
+  DeviceHandler.devicePicker.selectedDevice = 'virtual'
+  connectDisconnect()
+  await wait(100)
+  expect(connection.connectionValid).toBe(true)
+  connectDisconnect()
+  await wait(100)
+  const read = ({ data }: { data: Uint8Array }) => MSP.read(data)
+  serial.on('receive', read)
+  MSP.listen(process_data)
+  await serial.connect('ws://board')
+  await wait(20)
+  const asked = MSP.promise(1)
+  await wait(20)
+  expect(await asked).toMatchObject({ command: 1 })
+  serial.off('receive', read)
+  await serial.disconnect()
+  MSP.clearListeners()
+})
+
+it('lets go of a module that it has kept for another board', async () => {
+  const { bluetooth } = serial._protocols
+  if (!bluetooth) throw new Error('There is no Bluetooth')
+  Object.assign(bluetooth, { connected: true, connectionId: 'bluetooth_1' })
+  serial._protocol = bluetooth
+  await connect()
+  expect([connection.connectionValid, bluetooth.connected]).toEqual([true, false])
+})
+
+/** What the CLI tab does while it is open. */
+async function openCli() {
+  switchTab('cli', { mode: 'cli' })
+  await wait(50)
+  tabAdapters.cli = {
+    read: vi.fn(),
+    cleanup() {
+      void serial.send(new TextEncoder().encode('exit\r')).then(reboot.reinitializeConnection)
+      connection.cliActive = false
+    },
+  }
+  connection.cliActive = true
+  await serial.send(new TextEncoder().encode('#'))
+  await wait(50)
+}
+
+it('gives the CLI tab every byte, and takes the board back afterwards', async () => {
+  await connect()
+  await openCli()
+  const pending = MSP.promise(1).catch((error) => error.reason)
+  await wait(50)
+  expect(tabAdapters.cli?.read).toHaveBeenCalled()
+  expect(await pending).toBe('disconnected')
+
+  connection.cliActive = false
+  board.reboot('keep')
+  await wait(1500)
+  expect(await MSP.promise(1)).toMatchObject({ command: 1 })
+})
+
+it('leaves the command line before it disconnects, and does not come back', async () => {
+  DeviceHandler.devicePicker.autoConnect = true
+  await connect()
+  await openCli()
+  board.requests.length = 0
+  connectDisconnect()
+  await wait(100)
+  expect(navigation.activeTab).toBe('landing')
+  expect(board.rebooting).toBe(true)
+  await wait(5000)
+  expect(connection.connectedTo).toBe(false)
+  expect(codes()).toEqual([])
+})
+
+it.each([true, false])(
+  'saves by a command and connects again; answered: %s',
+  async (answersSave) => {
+    DeviceHandler.devicePicker.autoConnect = true
+    await connect({ answersSave })
+    const saved = reboot.saveAndRebootViaCli()
+    await wait(100)
+    expect(await saved).toEqual({ ok: true })
+    expect(navigation.activeTab).toBe('landing')
+    // The tab from which it was saved says so as it closes with its link.
+    reboot.cancelRebootReconnect()
+    await wait(3000)
+    expect(connection.connectionValid).toBe(true)
+  },
+)
+
+it.each<Partial<Options>>([
+  { reboot: 'drop' },
+  { reboot: 'keep' },
+  { reboot: 'keep', bootMs: 4500 },
+  { reboot: 'drop', bootMs: 6500 },
+])('finds a board again that restarts: %o', async (options) => {
+  DeviceHandler.devicePicker.autoConnect = true
+  await connect(options)
+  reboot.reinitializeConnection()
+  await wait(9000)
+  expect(connection.connectionValid).toBe(true)
+  expect(lifecycle.isRebootWindowOpen).toBe(false)
+  expect(lifecycle.state).toBe('CONNECTED')
+})
+
+it('gives up a board that stays away, without a dialog for each attempt', async () => {
+  DeviceHandler.devicePicker.autoConnect = true
+  await connect({ reboot: 'away' })
+  reboot.reinitializeConnection()
+  await wait(19_000)
+  expect(dialogs.activeDialog?.type).toBe('RebootDialog')
+  expect(lifecycle.isRebootWindowOpen).toBe(true)
+  await wait(3000)
+  expect(lifecycle.isRebootWindowOpen).toBe(false)
+  expect(lifecycle.state).toBe('IDLE')
+})

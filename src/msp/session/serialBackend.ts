@@ -1,0 +1,95 @@
+import { DeviceHandler } from '@/connection/deviceHandler'
+import { PortUsage } from '@/connection/portUsage'
+import { serial } from '@/connection/serial'
+import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+import { eventBus } from '@/shell/eventBus'
+import { fromAbove } from '@/shell/fromAbove'
+import { getConfig, setConfig } from '@/shell/settings'
+import { useNavigationStore } from '@/shell/tabs/navigation'
+import { tabAdapters } from '@/shell/tabs/view'
+import { closeLink, connect, disconnect, failConnection, linkWasClosed, logHead } from './boardLink'
+import { installCliPanel } from '../cli/cliPanel'
+import { parseConnectDeeplink } from './connectDeeplink'
+import { startHandshake } from './handshake'
+import { MSP } from '../protocol/MSP'
+import { mspHelper } from '../messages/sharedMspHelper'
+
+/** What joins devices, the link, the protocol and the window. */
+
+const lifecycle = getConnectionLifecycle()
+
+/** A toggle: opens the link, or closes the open one. */
+export function connectDisconnect({ automatic = false } = {}): void {
+  if (lifecycle.linkOpen) void disconnect()
+  else connect({ automatic })
+}
+
+/** Where every byte from the board goes: to the CLI tab while it has the link, or to the protocol. */
+function read_serial(bytes: Uint8Array): void {
+  if (useConnectionStore().cliActive) {
+    MSP.disconnect_cleanup()
+    tabAdapters.cli?.read?.(bytes)
+  } else {
+    MSP.read(bytes)
+  }
+}
+
+function followTransports() {
+  const connection = useConnectionStore()
+  serial.on('connect', (opened) => {
+    const { connectingTo } = connection
+    if (!connectingTo) return
+    const isAddress =
+      DeviceHandler.devicePicker.selectedDevice === 'manual' || connectingTo.includes('://')
+    if (opened) startHandshake()
+    else failConnection(isAddress ? 'connectionFailed' : 'serialPortOpenFail')
+  })
+  serial.on('disconnect', linkWasClosed)
+  serial.on('receive', ({ data }) => {
+    if (lifecycle.linkOpen) read_serial(data)
+  })
+  serial.on('removedDevice', ({ path }) => {
+    if (path === connection.connectedTo) void closeLink()
+  })
+}
+
+function connectNewDevices() {
+  eventBus.$on('device-handler:auto-select-serial-device', () => {
+    const isBusy = ['cli', 'firmware_flasher'].includes(useNavigationStore().activeTab)
+    const { cliOnlyMode } = getConfig('cliOnlyMode')
+    // A board that restarts is waited for elsewhere.
+    if (isBusy || cliOnlyMode || lifecycle.isRebootWindowOpen) return
+    if (DeviceHandler.devicePicker.autoConnect) connect({ automatic: true })
+  })
+}
+
+/** Connects to the address that a link to this page names, once. */
+function followDeeplink() {
+  const address = parseConnectDeeplink(location.search)
+  if (!address) return
+  const page = new URL(location.href)
+  page.searchParams.delete('connect')
+  history.replaceState(history.state, '', page)
+  console.log(logHead, 'Connecting from deeplink:', address)
+  Object.assign(DeviceHandler.devicePicker, { portOverride: address, selectedDevice: 'manual' })
+  setConfig({ portOverride: address })
+  connect()
+}
+
+/** Runs once, when the window stands. */
+export function initializeSerialBackend(): void {
+  fromAbove.connectDisconnect = connectDisconnect
+  // To be tried from the browser's console, as MSP can.
+  Object.assign(globalThis, { mspHelper })
+  followTransports()
+  connectNewDevices()
+  installCliPanel()
+  void DeviceHandler.initialize()
+  PortUsage.initialize()
+  addEventListener('pagehide', () => {
+    console.log(logHead, 'Page unloading: the link is closed')
+    lifecycle.shutdown()
+    serial.forceClose()
+  })
+  followDeeplink()
+}

@@ -1,0 +1,49 @@
+import { useConnectionStore } from '@/shell/connection'
+import { useNavigationStore } from '@/shell/tabs/navigation'
+import { hasSensor } from '../board/boardTests'
+import { MspCode, mspCodeName } from '../protocol/codes'
+import { isMspCancelledError } from '../protocol/errors'
+import { useFlightControllerStore } from '../board/flightController'
+import { MSP } from '../protocol/MSP'
+
+/** What the status bar shows of the board, asked four times a second. */
+const polled = [
+  MspCode.MSP_ANALOG,
+  MspCode.MSP_BATTERY_STATE,
+  MspCode.MSP_BOXNAMES,
+  MspCode.MSP_STATUS_EX,
+  MspCode.MSP_RAW_GPS,
+]
+
+/** Tabs that want nothing of the application while they talk to the board. */
+export const quietTabs = ['cli', 'presets']
+
+let timer: ReturnType<typeof setInterval> | undefined
+
+/** Asks for the status once; completes when all has come, or when a tab change has ended it. */
+export async function update_sensor_status(): Promise<void> {
+  const board = useFlightControllerStore()
+  for (const code of polled) {
+    if (code === MspCode.MSP_RAW_GPS && !hasSensor(board.config.activeSensors, 'gps')) return
+    try {
+      await MSP.promise(code)
+    } catch (error) {
+      if (isMspCancelledError(error)) return
+      console.warn(`Failed to request ${mspCodeName(code)}:`, error)
+    }
+  }
+}
+
+function poll() {
+  const { tabSwitchInProgress, activeTab } = useNavigationStore()
+  if (tabSwitchInProgress || useConnectionStore().liveDataPaused) return
+  // Not held back by a poll that still runs: only its successors notice in time that a board is dead.
+  if (!quietTabs.includes(activeTab)) void update_sensor_status()
+}
+
+export function startStatusPolling(): void {
+  stopStatusPolling()
+  timer = setInterval(poll, 250)
+}
+
+export const stopStatusPolling = (): void => clearInterval(timer)

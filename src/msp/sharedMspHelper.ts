@@ -1,4 +1,0 @@
-import { MSP } from './MSP'
-import { createMspHelper } from './mspHelper'
-
-export const mspHelper = createMspHelper(MSP)
