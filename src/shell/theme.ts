@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { onScopeDispose, reactive } from 'vue'
 import { getConfig, setConfig } from './settings'
 
 export const DarkTheme = { dark: 0, light: 1, automatic: 2 } as const
@@ -60,6 +60,25 @@ export function applyStoredTheme(): void {
   systemPrefersDark().addEventListener('change', darkThemeController.autoSet)
 }
 
+/**
+ * A colour of the theme, for what is drawn on a canvas. Read where the colour themes are set, which
+ * is below the root.
+ */
+export const readCssVariable = (name: string, fallback = '#000000'): string =>
+  getComputedStyle(document.body).getPropertyValue(name).trim() || fallback
+
+/** Tells when a page is dark, light or in other colours than before, until stopped. */
+function watchLook(page: Document, tell: () => void): () => void {
+  const observer = new MutationObserver(tell)
+  observer.observe(page.documentElement, { attributeFilter: ['class'] })
+  observer.observe(page.body, { attributeFilter: ['data-theme'] })
+  return () => observer.disconnect()
+}
+
+/** Draws anew what does not follow the theme by itself, for as long as the component lives. */
+export const onLookChange = (redraw: () => void): void =>
+  onScopeDispose(watchLook(document, redraw))
+
 /** Keeps a window that the application opened in the look of the main one, until stopped. */
 export function mirrorTheme(source: Document, target: Document): () => void {
   const copy = () => {
@@ -70,8 +89,5 @@ export function mirrorTheme(source: Document, target: Document): () => void {
     else delete target.body.dataset.theme
   }
   copy()
-  const observer = new MutationObserver(copy)
-  observer.observe(source.documentElement, { attributeFilter: ['class'] })
-  observer.observe(source.body, { attributeFilter: ['data-theme'] })
-  return () => observer.disconnect()
+  return watchLook(source, copy)
 }

@@ -11,5 +11,7 @@ export interface NumberSetting<Field extends string> {
   /** How many of the board's units make one of those shown. */
   scale?: number
   step?: number
+  /** Always so many digits behind the point. */
+  decimals?: number
   range: Range
 }
