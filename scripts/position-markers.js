@@ -11,8 +11,8 @@ const dark = '#101316'
 
 const markers = {
   tm_icon_position: { fill: '#ffc933', sign: `<circle cx="32" cy="32" r="10"/>` },
-  // The whole marker turns with the craft.
-  tm_icon_position_mag: { fill: '#ffc933', sign: `<path d="M32 14L46 46L32 39L18 46Z"/>` },
+  // The whole marker turns with the craft: its tip, and the arrow in it, point where that heads.
+  tm_icon_position_mag: { fill: '#ffc933', sign: `<path d="M32 50L46 18L32 25L18 18Z"/>` },
   tm_icon_position_nofix: {
     fill: '#b9c3cb',
     sign: `<path d="M22 22L42 42M42 22L22 42" stroke="${dark}" stroke-width="7" stroke-linecap="round"/>`,

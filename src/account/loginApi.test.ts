@@ -37,21 +37,30 @@ it.each([
   expect(requests()).toEqual(example.requested)
 })
 
+it('signs out when the renewal is refused', async () => {
+  services.next(renewal, { status: 401 })
+  expect(await loginApi.getAccessToken()).toBeNull()
+  expect(requests()).toEqual([renewal, revocation])
+  expect(services.heard[1]?.headers.authorization).toBe('Bearer mine')
+  expect(await credentialStore.get('userToken')).toBeUndefined()
+  expect(useAuthStore().isLoggedIn).toBe(false)
+  expect(await loginApi.getAccessToken()).toBeNull()
+  expect(requests()).toHaveLength(2)
+})
+
 it.each([
-  ['is refused', { status: 401 }],
   ['fails', { status: 500, body: 'Ouch' }],
   ['is not answered', { hangUp: true }],
   ['gives no token', { body: { expiry: new Date(inSeconds(99)) } }],
   ['gives no date', { body: { token: 'new', expiry: 'soon' } }],
   ['gives a token of the past', { body: { token: 'new', expiry: new Date(inSeconds(-1)) } }],
-])('signs out when the renewal %s', async (_, answer) => {
+])('stays signed in when the renewal %s, and tries again', async (_, answer) => {
   services.next(renewal, answer)
   expect(await loginApi.getAccessToken()).toBeNull()
-  expect(requests()).toEqual([renewal, revocation])
-  expect(services.heard[1]?.headers.authorization).toBe('Bearer mine')
-  expect(await credentialStore.get('userToken')).toBeUndefined()
-  expect(await loginApi.getAccessToken()).toBeNull()
-  expect(requests()).toHaveLength(2)
+  expect(useAuthStore().isLoggedIn).toBe(true)
+  services.next(renewal, { body: { token: 'new', expiry: new Date(inSeconds(3600)) } })
+  expect(await loginApi.getAccessToken()).toBe('new')
+  expect(requests()).toEqual([renewal, renewal])
 })
 
 it('forgets the token at once, though the service is slow to revoke it', async () => {

@@ -16,19 +16,25 @@ interface Prompt<Options> {
   key: string
 }
 
-async function post(path: string, body?: object, headers?: HeadersInit): Promise<Response> {
-  return accepted(
-    await fetch(serviceAddress('login') + path, {
-      method: 'POST',
-      headers: { ...jsonType, ...headers },
-      body: body && JSON.stringify(body),
-    }),
-  )
+const send = (path: string, body?: object, headers?: HeadersInit) =>
+  fetch(serviceAddress('login') + path, {
+    method: 'POST',
+    headers: { ...jsonType, ...headers },
+    body: body && JSON.stringify(body),
+  })
+const post = async (path: string, body?: object) => accepted(await send(path, body))
+
+/** The service does not take the user token any more: the pilot has to sign in again. */
+class TokenFailure extends Error {
+  override readonly name = 'TokenFailure'
 }
 
 async function requestAccessToken(userToken: string): Promise<string> {
-  const answer = await post('/api/token', undefined, bearer(userToken))
-  const { token, ...reply } = (await answer.json()) as { token?: unknown; expiry?: unknown }
+  const answer = await send('/api/token', undefined, bearer(userToken))
+  if (answer.status === 401) {
+    throw new TokenFailure('Unable to obtain access token. Login required.')
+  }
+  const { token, ...reply } = (await (await accepted(answer)).json()) as Record<string, unknown>
   if (typeof token !== 'string' || !token || !reply.expiry) {
     throw new Error(`Invalid response: ${JSON.stringify(reply)}`)
   }
@@ -44,25 +50,17 @@ async function requestAccessToken(userToken: string): Promise<string> {
   return token
 }
 
-/** Whatever keeps the service from renewing, nobody is signed in any more. */
-async function renewAccessToken(userToken: string): Promise<string> {
-  try {
-    return await requestAccessToken(userToken)
-  } catch (error) {
-    await loginApi.signOut()
-    throw error
-  }
-}
-
 async function findAccessToken(): Promise<string | null> {
   const userToken = await credentialStore.get('userToken')
   if (!userToken) return null
   const stored = await credentialStore.get('accessToken')
   if (stored && stored.expiry - Date.now() > renewalMargin) return stored.token
   try {
-    return await renewAccessToken(userToken)
+    return await requestAccessToken(userToken)
   } catch (error) {
-    console.warn('Unable to obtain valid access token, signed out user.', error)
+    console.warn('Unable to obtain valid access token:', error)
+    // Without a network, or while the service is down, the pilot stays who he is.
+    if (error instanceof TokenFailure) await loginApi.signOut()
     return null
   }
 }
@@ -82,12 +80,17 @@ function checkMediationSupport() {
   }
 }
 
-/** What a passkey or a code is exchanged for, and that at once for a first access token. */
+/** A passkey or a code gives the user token, and that at once a first access token, or nothing counts. */
 async function signIn(answer: Response): Promise<void> {
   const { token } = (await answer.json()) as { token?: unknown }
   if (typeof token !== 'string' || !token) throw new Error('Server did not return a valid token')
   await credentialStore.set('userToken', token)
-  await renewAccessToken(token)
+  try {
+    await requestAccessToken(token)
+  } catch (error) {
+    await loginApi.signOut()
+    throw error
+  }
   useAuthStore().isLoggedIn = true
 }
 
@@ -97,11 +100,18 @@ async function signIn(answer: Response): Promise<void> {
  * that all clients, and all windows, agree on who is signed in.
  */
 export const loginApi = {
-  /** A usable access token, or null when nobody is signed in. */
+  /** A usable access token, or null when nobody is signed in, or the service gives none now. */
   async getAccessToken(): Promise<string | null> {
     const token = await findAccessToken()
-    useAuthStore().isLoggedIn = token !== null
+    await loginApi.recallSession()
     return token
+  },
+
+  /** Finds out who is signed in here, and asks nobody. */
+  async recallSession(): Promise<boolean> {
+    const isLoggedIn = (await credentialStore.get('userToken')) !== undefined
+    useAuthStore().isLoggedIn = isLoggedIn
+    return isLoggedIn
   },
 
   async signOut(): Promise<void> {

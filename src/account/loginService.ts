@@ -3,6 +3,7 @@ import { i18n } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import { escapeValue } from '@/shell/i18n/translator'
 import { writeAppLog } from '@/shell/log/store'
+import { isOnlineAndUnmetered } from '@/shell/settings'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { switchTab } from '@/shell/tabs/switchTab'
 import { useAuthStore } from './authStore'
@@ -39,10 +40,15 @@ function leaveAccount(): void {
 
 /** Signing in and out, with everything that belongs to it. The `auth` store holds the outcome. */
 export const loginService = {
-  /** Finds out who is signed in. */
-  initialize: fetchUserProfile,
+  /** Finds out who is signed in, and what the service knows of him if the network may be used. */
+  async initialize() {
+    if ((await loginApi.recallSession()) && isOnlineAndUnmetered()) await fetchUserProfile()
+  },
 
-  isUserLoggedIn: async () => (await loginApi.getAccessToken()) !== null,
+  async isUserLoggedIn() {
+    await loginApi.getAccessToken()
+    return useAuthStore().isLoggedIn
+  },
 
   showLoginDialog() {
     useAuthStore().loginDialogOpen = true

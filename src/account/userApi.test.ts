@@ -42,6 +42,7 @@ it.each<[string, () => Promise<unknown>, string?]>([
 it.each([
   ['attachment; filename="my quad.txt"', 'my quad.txt'],
   ['attachment; filename=quad.txt', 'quad.txt'],
+  [`attachment; filename="a;b.txt"; filename*=UTF-8''%C3%A4.txt`, 'a;b.txt'],
   ['attachment', 'backup.txt'],
   [undefined, 'backup.txt'],
 ])('finds the name of a backup in %s', async (disposition, name) => {

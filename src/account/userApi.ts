@@ -60,8 +60,9 @@ async function remove(path: string, request?: RequestInit): Promise<void> {
 
 /** The name that a service gives to the file that it sends. */
 function fileName({ headers }: Response): string {
-  const name = headers.get('Content-Disposition')?.split('filename=')[1]
-  return name?.trim().replace(/^["']|["']$/g, '') ?? 'backup.txt'
+  // A "filename*=" beside it says the same in another writing.
+  const name = /;\s*filename=("[^"]*"|[^;]*)/i.exec(headers.get('Content-Disposition') ?? '')?.[1]
+  return name?.trim().replace(/^["']|["']$/g, '') || 'backup.txt'
 }
 
 /** The client of the user service. Everything here needs somebody who is signed in. */

@@ -123,15 +123,25 @@ it('lets go of a device that was pulled out of an open link', async () => {
 })
 
 it('waits for a board that restarts, and knows it under its new path', async () => {
-  await attach('serial', at32)
+  await attach('serial', { ...stm, path: 'serial_9' })
   await attach('serial', stm)
   lifecycle.requestReboot(10_000, DeviceHandler.describeDevice(stm.path))
   await detach('serial', stm)
+  await attach('serial', at32)
   expect(selected()).toBe(stm.path)
 
   present.serial.push(stmBack)
   await attach('serial', espressif)
   expect(selected()).toBe(stmBack.path)
+})
+
+it('waits no more when the pilot grants another device', async () => {
+  await attach('serial', stm)
+  lifecycle.requestReboot(10_000, DeviceHandler.describeDevice(stm.path))
+  vi.spyOn(serial, 'requestPermissionDevice').mockResolvedValue(at32)
+  present.serial = [stm, at32]
+  await DeviceHandler.requestDevicePermission('serial')
+  expect(selected()).toBe(at32.path)
 })
 
 it('waits for the board behind an address, whatever is plugged in meanwhile', async () => {

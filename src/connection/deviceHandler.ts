@@ -53,7 +53,12 @@ function kindOf(path: string): DeviceKind {
 }
 
 /** By what a board is known again that comes back from a reboot, perhaps under another path. */
-export type DeviceDescription = Pick<DeviceRecord, 'path' | 'vendorId' | 'productId'>
+export interface DeviceDescription extends Pick<DeviceRecord, 'path' | 'vendorId' | 'productId'> {
+  /** The number that the board itself gives, unlike any other of its make. */
+  deviceIdentifier?: string
+  /** The paths of devices that are certainly not this one. */
+  others: string[]
+}
 
 /** A device with one of these in its name is most likely a flight controller. */
 const preferredNames = ['AT32', 'CP210', 'SPR', 'STM']
@@ -67,9 +72,6 @@ const { compare } = new Intl.Collator(navigator.language || 'en', {
 })
 
 checkBrowserCompatibility()
-
-/** Whoever came by a link to an address can connect to it again, expert or not. */
-const openedForAddress = new URLSearchParams(location.search).has('connect')
 
 /** The devices that the application can connect to, and the one that it would connect to now. */
 export const DeviceHandler = reactive({
@@ -102,6 +104,8 @@ export const DeviceHandler = reactive({
   showTcpOption: isDesktopShell(),
   showVirtualMode: getConfig('showVirtualMode', false).showVirtualMode,
   showManualMode: getConfig('showManualMode', false).showManualMode,
+  /** Whoever came by a link to an address can connect to it again, expert or not. */
+  openedForAddress: false,
   showAllSerialDevices: getConfig('showAllSerialDevices', false).showAllSerialDevices,
   dfuProtocol: markRaw(dfuProtocol),
 
@@ -175,12 +179,9 @@ export const DeviceHandler = reactive({
     const linked =
       serial.connected || useConnectionStore().connectingTo || Boolean(dfuProtocol.usbDevice)
     if (linked && this.isSelectionThere()) return selectedDevice
-    // An address is in no list that could tell when its board is back.
-    if (isRebootWindowOpen && selectedDevice === 'manual') return selectedDevice
-
-    if (suggested && this.isKnownDevicePath(suggested.path)) return suggested.path
-    // Another board must not take the place of the one that is still restarting.
+    // No other board takes the place of the one that is still restarting.
     if (isRebootWindowOpen) return selectedDevice
+    if (suggested && this.isKnownDevicePath(suggested.path)) return suggested.path
 
     const devices = [this.currentUsbPorts, this.currentSerialPorts, this.currentBluetoothPorts]
     const preferred = devices.flat().find(isPreferred)
@@ -219,6 +220,9 @@ export const DeviceHandler = reactive({
       }
       console.log(this.logHead, `Permission granted for ${kind} device:`, device)
       await this.updateDeviceList(kind)
+      // Whoever chooses a device does not wait for another one any more.
+      const lifecycle = getConnectionLifecycle()
+      if (lifecycle.isRebootWindowOpen) lifecycle.concludeReboot(false)
       this.selectActivePort(device)
     } catch (error) {
       console.error(this.logHead, `Error requesting permission for ${kind} device:`, error)
@@ -236,18 +240,22 @@ export const DeviceHandler = reactive({
 
   describeDevice(path: string): DeviceDescription | undefined {
     const device = this.findDevice(path)
-    return device && { path, vendorId: device.vendorId, productId: device.productId }
+    const others = this.currentSerialPorts.map((port) => port.path).filter((one) => one !== path)
+    return device && { path, vendorId: device.vendorId, productId: device.productId, others }
   },
 
   /** Only the ids of a serial port say anything: all Bluetooth modules may have the same. */
   findDescribedDevice(description?: DeviceDescription | null): DeviceRecord | undefined {
     if (!description) return undefined
-    const { path, vendorId, productId } = description
-    const samePath = this.findDevice(path)
+    const { path, vendorId, productId, others } = description
+    const samePath = others.includes(path) ? undefined : this.findDevice(path)
     const hasIds = vendorId !== undefined && productId !== undefined
     if (samePath || !hasIds || kindOf(path) !== 'serial') return samePath
     return this.currentSerialPorts.find(
-      (device) => device.vendorId === vendorId && device.productId === productId,
+      (device) =>
+        device.vendorId === vendorId &&
+        device.productId === productId &&
+        !others.includes(device.path),
     )
   },
 
@@ -258,7 +266,9 @@ export const DeviceHandler = reactive({
   },
 
   manualModeAvailable(): boolean {
-    return isNetworkOnlyBrowser() || openedForAddress || (this.showManualMode && isExpertMode())
+    return (
+      isNetworkOnlyBrowser() || this.openedForAddress || (this.showManualMode && isExpertMode())
+    )
   },
 
   setShowVirtualMode(show: boolean) {

@@ -96,6 +96,26 @@ it('waits for a close before it opens again', async () => {
   expect(link.news().slice(-2)).toEqual(['disconnect true', 'connect true'])
 })
 
+it('goes on after a second without a port that hangs as it closes', async () => {
+  vi.useFakeTimers()
+  const link = new ScriptedLink()
+  link.takeReader = () => {}
+  await link.start()
+  link['link']?.whenClosed(() => new Promise(() => {}))
+  const closed = link.disconnect()
+  const next = link.start()
+  await vi.advanceTimersByTimeAsync(1100)
+  expect([await closed, await next]).toEqual([false, true])
+  vi.useRealTimers()
+  expect(link.news()).toEqual([
+    'connect true',
+    'reader closed',
+    'port closed',
+    'disconnect false',
+    'connect true',
+  ])
+})
+
 it('writes in order, one after the other, and what came before a close as well', async () => {
   const link = new ScriptedLink()
   await link.start()

@@ -1,3 +1,8 @@
+import { pause } from '@/shell/pause'
+
+/** How long a step of a close may take, in milliseconds. A port that hangs must not block the others. */
+const longestStep = 1000
+
 /** What one link is made of, from the first step of its open to the last one of its close. */
 export class Link {
   closed = false
@@ -32,8 +37,10 @@ export class Link {
 
   private async succeeds(undo: () => unknown): Promise<boolean> {
     try {
-      await undo()
-      return true
+      const ended = Promise.resolve(undo()).then(() => true)
+      if (await Promise.race([ended, pause(longestStep)])) return true
+      console.error(this.logHead, 'A step of the close hangs: going on without it')
+      return false
     } catch (error) {
       console.error(this.logHead, 'Error disconnecting:', error)
       return false

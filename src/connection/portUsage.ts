@@ -1,5 +1,4 @@
 import { reactive } from 'vue'
-import { vm } from '@/shell/vm'
 import { serial } from './serial'
 
 /** A byte takes ten bits on the line: a start bit, its eight, and a stop bit. */
@@ -42,5 +41,3 @@ export const PortUsage = reactive({
     this.port_usage_up = 0
   },
 })
-
-vm.PortUsage = PortUsage

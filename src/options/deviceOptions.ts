@@ -1,5 +1,5 @@
+import { DeviceHandler } from '@/connection/deviceHandler'
 import { setConfig } from '@/shell/settings'
-import { vm } from '@/shell/vm'
 
 /** The settings that decide which devices the picker offers, and whether flashing makes a backup. */
 interface DeviceOptions {
@@ -25,11 +25,10 @@ const developmentDefaults: DeviceOptions = {
 export function applyDeviceOptions(options: DeviceOptions): void {
   setConfig({ ...options })
   const { showVirtualMode, showManualMode, showAllSerialDevices } = options
-  if (showVirtualMode !== undefined) vm.DeviceHandler?.setShowVirtualMode(showVirtualMode)
-  if (showManualMode !== undefined) vm.DeviceHandler?.setShowManualMode(showManualMode)
-  if (showAllSerialDevices !== undefined) {
-    vm.DeviceHandler?.setShowAllSerialDevices(showAllSerialDevices)
-  }
+  if (showVirtualMode !== undefined) DeviceHandler.setShowVirtualMode(showVirtualMode)
+  if (showManualMode !== undefined) DeviceHandler.setShowManualMode(showManualMode)
+  if (showAllSerialDevices !== undefined)
+    DeviceHandler.setShowAllSerialDevices(showAllSerialDevices)
 }
 
 export const applyReleaseDefaults = () => applyDeviceOptions(releaseDefaults)

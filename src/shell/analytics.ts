@@ -1,6 +1,6 @@
 import { addresses } from './addresses'
 import { useAppInfo } from './appInfo'
-import { getConfig, setConfig } from './settings'
+import { getConfig, isOnlineAndUnmetered, setConfig } from './settings'
 
 export const EVENT_CATEGORIES = {
   APPLICATION: 'Application',
@@ -38,7 +38,7 @@ class AnalyticsClient {
   }
 
   private send(kind: 'settings' | 'event' | 'view', payload: unknown) {
-    if (this.optOut || !addresses.analytics) return
+    if (this.optOut || !addresses.analytics || !isOnlineAndUnmetered()) return
     const { sessionId, userId } = this
     fetch(`${addresses.analytics}/analytics/${kind}`, {
       method: 'POST',

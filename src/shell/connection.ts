@@ -35,6 +35,7 @@ class ConnectionLifecycle {
   _linkOpen = false
   _rebootWindow: RebootWindow | null = null
   _automaticAttempt = false
+  _boardReturned = false
 
   get state() {
     return this._state
@@ -67,6 +68,10 @@ class ConnectionLifecycle {
   get rebootTarget() {
     return this._rebootWindow?.target ?? null
   }
+  /** Whether the last restart ended with the board back, connected or at least in reach. */
+  get boardReturned() {
+    return this._boardReturned
+  }
   get rebootWindowExpired() {
     const window = this._rebootWindow
     return window !== null && Date.now() - window.startedAt > window.durationMs
@@ -86,8 +91,10 @@ class ConnectionLifecycle {
   reconnectStarted() {
     this._state = 'RECONNECTING'
   }
-  concludeReboot(success: boolean) {
+  /** A board that is back need not be connected: that may be left to the pilot. */
+  concludeReboot(success: boolean, boardReturned = success) {
     this._rebootWindow = null
+    this._boardReturned = boardReturned
     this._state = success ? 'CONNECTED' : 'IDLE'
   }
   notifyClosed() {

@@ -5,6 +5,6 @@
 export const fromAbove = {
   /** Ends all requests that wait for the board. */
   cancelRequests: () => {},
-  /** Opens the link, or closes the open one. */
-  connectDisconnect: () => {},
+  /** Closes the link, or gives up opening it; `pendingTab` shows then. */
+  leaveLink: () => {},
 }

@@ -11,7 +11,13 @@ import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { requestWantedNotifications } from '@/shell/notifications'
 import { appUrl, isNetworkOnlyBrowser } from '@/shell/platform'
-import { getConfig, removeConfig, setConfig, storedKeys } from '@/shell/settings'
+import {
+  getConfig,
+  isOnlineAndUnmetered,
+  removeConfig,
+  setConfig,
+  storedKeys,
+} from '@/shell/settings'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { switchTab } from '@/shell/tabs/switchTab'
 import { applyStoredUiScale } from '@/shell/uiScale'
@@ -87,7 +93,7 @@ export function startServices(): void {
     }),
   )
   void loginService.initialize()
-  void refreshDeviceFilters(buildApi)
+  void refreshDeviceFilters(isOnlineAndUnmetered() ? buildApi : undefined)
   void requestWantedNotifications()
 }
 

@@ -135,7 +135,7 @@ test('without encryption, a sign-in lasts as long as the page', async ({ page })
   await expect(page.getByRole('button', { name: 'Sign in' })).toBeVisible()
 })
 
-test('the welcome page shows a sponsor, but not over a metered connection', async ({
+test('the welcome page shows a sponsor, but without internet access nobody is asked', async ({
   page,
   services,
 }) => {
@@ -145,12 +145,16 @@ test('the welcome page shows a sponsor, but not over a metered connection', asyn
   await expect(page.getByText('Long-range motors')).toBeVisible()
   await expect(page.locator('[onclick]')).toHaveCount(0)
 
-  await page.evaluate(() => localStorage.setItem('meteredConnection', 'true'))
-  await page.reload()
-  await expect(page.locator('.tab-landing')).toBeVisible()
+  await signInWithCode(page)
+  await expect(account(page)).toBeVisible()
   await page.waitForLoadState('networkidle')
-  const asked = services.heard.filter(({ path }) => path.includes('sponsors'))
-  expect(asked).toHaveLength(1)
+
+  await page.evaluate(() => localStorage.setItem('meteredConnection', 'true'))
+  services.heard.length = 0
+  await page.reload()
+  await expect(account(page)).toBeVisible()
+  await page.waitForLoadState('networkidle')
+  expect(services.heard).toEqual([])
 })
 
 for (const analyticsOptOut of [false, true]) {

@@ -70,6 +70,26 @@ test.describe('while another program holds the port', () => {
   })
 })
 
+test.describe('while a port hangs as it closes', () => {
+  test.use({ expectedErrors: [/A step of the close hangs/] })
+
+  test('another board connects a second later', async ({ page, makeBoard }) => {
+    const [stuck, board] = await Promise.all([makeBoard(), makeBoard()])
+    await page.addInitScript(scriptedSerial, { url: stuck.url, hangs: true })
+    await page.addInitScript(scriptedSerial, { url: board.url, usbVendorId: 0x10c4 })
+    await startApp(page)
+    await openDeviceMenu(page)
+    await page.getByRole('menuitem', { name: 'STM' }).click()
+    await expect(page.locator(setupTab)).toBeVisible()
+    await mainButton(page).click()
+    await expectDisconnected(page)
+    await openDeviceMenu(page)
+    await page.getByRole('menuitem', { name: 'Silicon Labs' }).click()
+    await expect(page.locator(setupTab)).toBeVisible()
+    expect(board.requests.length).toBeGreaterThan(0)
+  })
+})
+
 test('a page that is reloaded lets go of the port', async ({ page, makeBoard }) => {
   const board = await makeBoard()
   await page.addInitScript(scriptedSerial, { url: board.url })

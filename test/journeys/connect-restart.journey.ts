@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import { scriptedBluetooth } from '../board/page/bluetooth'
 import { scriptedSerial } from '../board/page/serial'
 import {
+  codesOf,
   expect,
   expectDisconnected,
   logLines,
@@ -70,6 +71,51 @@ test('a board that the computer takes for another device is found again', async 
   await board.waitFor(1)
   await expect(page.getByRole('dialog')).toContainText('ready')
   await expect(page.locator(setupTab)).toBeVisible()
+})
+
+test('no twin of the board that restarts takes its place', async ({ page, makeBoard }) => {
+  const [board, twin] = await Promise.all([makeBoard({ bootMs: 3500 }), makeBoard()])
+  twin.settings.read(160)[0] = 7
+  twin.settings.save()
+  twin.unplug()
+  await page.addInitScript(scriptedSerial, { url: board.url })
+  await page.addInitScript(scriptedSerial, { url: twin.url })
+  await startApp(page, { autoConnect: true })
+  await mainButton(page).click()
+  await expect(page.locator(setupTab)).toBeVisible()
+  await board.waitFor(1)
+  await saveAndReboot(page)
+  await board.waitFor(68)
+  await expect.poll(() => board.plugged).toBe(false)
+  twin.plugIn()
+  await board.waitFor(1, 8000)
+  await expect(page.getByRole('dialog')).toContainText('ready')
+  await expect(page.locator(setupTab)).toBeVisible()
+  expect(codesOf(twin)).toEqual([160])
+})
+
+test('without auto-connect, the return of a board is the success, and it stays selected', async ({
+  page,
+  makeBoard,
+}) => {
+  const [board, other] = await Promise.all([makeBoard(), makeBoard()])
+  other.unplug()
+  await page.addInitScript(scriptedSerial, { url: board.url, usbVendorId: 0x10c4 })
+  await page.addInitScript(scriptedSerial, { url: other.url })
+  await startApp(page)
+  await openDeviceMenu(page)
+  await page.getByRole('menuitem', { name: 'Silicon Labs' }).click()
+  await expect(page.locator(setupTab)).toBeVisible()
+  await saveAndReboot(page)
+  await board.waitFor(68)
+  other.plugIn()
+  await expect(page.getByRole('dialog')).toContainText('Flight Controller is ready')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await expectDisconnected(page)
+  await expect(mainButton(page)).toHaveText(/Silicon Labs/)
+  await mainButton(page).click()
+  await expect(page.locator(setupTab)).toBeVisible()
+  expect(other.requests).toEqual([])
 })
 
 test('a Bluetooth module stays connected while its board restarts', async ({ page, makeBoard }) => {

@@ -70,9 +70,12 @@ for (const options of [{ api: '1.43' }, { identifier: 'ABCD' }]) {
 test('a board that says nothing is given up after ten seconds', async ({ page, makeBoard }) => {
   const board = await makeBoard({ faults: { silent: {} } })
   await startApp(page, {}, `?connect=${board.url}`)
-  await expect
-    .poll(() => logLines(page), { timeout: 12_000 })
-    .toContain('No configuration received within 10 seconds, communication failed')
+  await expect(mainButton(page)).toHaveText('Connecting')
+  const dialog = page.getByRole('dialog', { name: 'Connection failed' })
+  await expect(dialog).toContainText('No configuration received within 10 seconds', {
+    timeout: 12_000,
+  })
+  await dialog.getByRole('button', { name: 'Close' }).click()
   await expectDisconnected(page)
   const times = board.requests.map(({ code, time }) => {
     expect(code).toBe(1)

@@ -32,6 +32,8 @@ export interface BoardLink {
   selectedDevice: string
   /** By which a device is known again after a restart; an address has none. */
   device?: DeviceDescription
+  /** The number that the board gives itself, once it has told. */
+  deviceIdentifier?: string
   ended: boolean
 }
 
@@ -39,6 +41,11 @@ let link: BoardLink = { selectedDevice: 'noselection', ended: true }
 
 /** The open link, or else the last one. */
 export const lastLink = (): Readonly<BoardLink> => link
+
+/** From now on the board is known from others of its make. */
+export function identifyBoard(deviceIdentifier: string): void {
+  link.deviceIdentifier = deviceIdentifier
+}
 
 /** The transport has opened. */
 export function startLink(): Readonly<BoardLink> {
@@ -63,10 +70,13 @@ export function connect({ automatic = false } = {}): void {
   const isManual = selectedDevice === 'manual'
   const path = isManual ? portOverride : selectedDevice
   const isBusy = connection.connectLock || connection.connectingTo || lifecycle.linkOpen
-  if (isBusy || lifecycle.isFlashing || unconnectable.test(path)) return
+  const isFlashing = lifecycle.isFlashing || connection.flashingInProgress
+  if (isBusy || isFlashing || unconnectable.test(path)) return
 
   // A module that was kept for a board that restarts, while the pilot has turned to another one.
   if (serial.connected && serial.connectionId !== path) void closeTransport()
+  // Whoever connects by hand does not wait for a board that restarts any more.
+  if (!automatic && lifecycle.isRebootWindowOpen) lifecycle.concludeReboot(false)
   console.log(logHead, 'Connecting to:', path)
   lifecycle.clearIntentionalDisconnect()
   lifecycle.attemptStarted(automatic)
@@ -81,6 +91,8 @@ function showDisconnectedTab() {
   const tab = navigation.pendingTab || 'landing'
   navigation.pendingTab = ''
   navigation.allowedTabs = [...disconnectedTabs]
+  // The flasher works on, whichever link closes meanwhile; no tab could take its place.
+  if (useConnectionStore().flashingInProgress) return
   if (navigation.activeTab !== tab || navigation.tabSwitchInProgress) unmountTabView()
   switchTab(tab)
 }
@@ -148,16 +160,29 @@ export function linkWasClosed(clean: unknown): void {
   }
 }
 
+/** For a tab that wants the devices for itself: it shows once the link, or the attempt, has ended. */
+export function leaveLink(): void {
+  if (lifecycle.linkOpen) return void disconnect()
+  forgetLink()
+  void closeTransport()
+  showDisconnectedTab()
+}
+
+/** Says why there is no connection. */
+export function tellFailure(text: TextKeyWith): void {
+  const message = i18n.getMessage(text)
+  writeAppLog(message)
+  useDialog().openInfo(t('connectionFailedTitle'), message, undefined, { confirmText: t('close') })
+}
+
 /** Ends an attempt to connect, and says so unless it was the application's own idea. */
 export function failConnection(text: TextKeyWith = 'connectionFailed'): void {
   const isTold = lifecycle.failureIsUserFacing
   forgetLink()
   void closeTransport()
   lifecycle.setPhase('FAILED')
-  const message = i18n.getMessage(text)
-  writeAppLog(message)
-  if (!isTold) return
-  useDialog().openInfo(t('connectionFailedTitle'), message, undefined, { confirmText: t('close') })
+  if (isTold) tellFailure(text)
+  else writeAppLog(i18n.getMessage(text))
 }
 
 async function allowArming() {

@@ -11,7 +11,17 @@ import { getConfig } from '@/shell/settings'
 import { addTimeout, removeTimeout } from '@/shell/timers'
 import { vm } from '@/shell/vm'
 import { bitCheck } from '../board/bits'
-import { closeDeadLink, disconnect, failConnection, logHead, startLink } from './boardLink'
+import {
+  closeDeadLink,
+  closeLink,
+  disconnect,
+  failConnection,
+  identifyBoard,
+  lastLink,
+  logHead,
+  startLink,
+  tellFailure,
+} from './boardLink'
 import type { BoardLink } from './boardLink'
 import { offerBoard, offerCommandLine } from './boardReady'
 import { fetchBuildOptions, reportBoard } from './boardServices'
@@ -55,6 +65,9 @@ interface Step {
 const tell = <K extends TextKey>(key: K, ...values: ValuesOf<K>) =>
   writeAppLog(i18n.getMessage(key, ...values))
 
+/** Asked first of a board that comes while another one is awaited: they may be of the same make. */
+const whoIsBack: Step = { code: MspCode.MSP_UID, then: leaveStranger }
+
 const whatFirmware: Step[] = [
   { code: MspCode.MSP_API_VERSION, then: checkApiVersion },
   {
@@ -86,6 +99,7 @@ const whichBoard: Step[] = [
     code: MspCode.MSP_UID,
     then({ deviceIdentifier }) {
       vm.CONNECTION.timestamp = Date.now()
+      identifyBoard(deviceIdentifier)
       tell('uniqueDeviceIdReceived', deviceIdentifier)
     },
   },
@@ -122,6 +136,18 @@ const whichBoard: Step[] = [
   { code: MspCode.MSP_SET_ARMING_DISABLED, ask: mspHelper.disableArming, then: reportBoard },
   { code: MspCode.MSP_SET_RTC, then: offerBoard },
 ]
+
+function leaveStranger({ deviceIdentifier }: BoardConfig) {
+  const { rebootTarget } = lifecycle
+  // Who does not tell is taken for the right one.
+  if (!rebootTarget || !deviceIdentifier) return true
+  if (deviceIdentifier === rebootTarget.deviceIdentifier) return true
+  console.log(logHead, 'Another board has come: the wait goes on')
+  rebootTarget.others.push(lastLink().selectedDevice)
+  lifecycle.reconnectStarted()
+  void closeLink()
+  return false
+}
 
 function checkApiVersion({ apiVersion }: BoardConfig) {
   const { isApiVersionSupported } = useFlightControllerStore()
@@ -216,8 +242,7 @@ function startTimer() {
   const start = Date.now()
   const expire = () => {
     if (!isRestarting) {
-      tell('noConfigurationReceived')
-      void disconnect()
+      void disconnect().then(() => tellFailure('noConfigurationReceived'))
     } else if ((MSP.last_received_timestamp ?? 0) > start) {
       startTimer()
     } else {
@@ -247,5 +272,6 @@ export function startHandshake(): void {
   MSP.listen(process_data)
   MSP.onTimeout = closeDeadLink
   startTimer()
-  void walk([...whatFirmware, ...whichBoard], link)
+  const first = lifecycle.rebootTarget?.deviceIdentifier ? [whoIsBack] : []
+  void walk([...first, ...whatFirmware, ...whichBoard], link)
 }

@@ -31,31 +31,51 @@ export function dropStaleLink(): void {
   else void closeLink()
 }
 
-/** Whether the wait has come to an end, or the pilot is to connect by hand. */
+/** Whether the board can be tried. Of one behind an address, nothing else tells that it is back. */
+const isInReach = () =>
+  lifecycle.rebootTarget
+    ? DeviceHandler.findDescribedDevice(lifecycle.rebootTarget) !== undefined
+    : DeviceHandler.isSelectionThere()
+
+/** Whether the board is back, and the pilot is to connect by hand. */
+const isLeftToPilot = () => !isAutomatic() && !isSlow(lastLink().selectedDevice) && isInReach()
+
+/** Whether the wait has come to an end. */
 function isOver() {
-  if (!lifecycle.isRebootWindowOpen || lifecycle.rebootWindowExpired) return true
-  if (isAutomatic()) return false
-  return isSlow(lastLink().selectedDevice) || DeviceHandler.isSelectionThere()
+  if (!lifecycle.isRebootWindowOpen || lifecycle.rebootWindowExpired || isLeftToPilot()) return true
+  return !isAutomatic() && isSlow(lastLink().selectedDevice)
 }
 
 function endWait() {
-  const { connectionValid, connectingTo } = useConnectionStore()
   clearInterval(timer)
-  if (lifecycle.isRebootWindowOpen) lifecycle.concludeReboot(connectionValid)
-  const isKeptInVain = !lifecycle.linkOpen && !connectingTo
-  if (isKeptInVain && serial.connectionId?.startsWith('bluetooth')) void serial.disconnect()
+  const { connectionValid, connectingTo } = useConnectionStore()
+  const isInUse = lifecycle.linkOpen || connectingTo
+  // Else the handshake has ended it, or the pilot, who may be connecting to another board by now.
+  if (lifecycle.isRebootWindowOpen) {
+    const isBack = connectionValid || isLeftToPilot()
+    lifecycle.concludeReboot(connectionValid, isBack)
+    if (isInUse && !isBack) void closeLink()
+  }
+  // A Bluetooth module that was kept for nothing.
+  if (!isInUse && serial.connected) void serial.disconnect()
+  if (!DeviceHandler.isSelectionThere()) DeviceHandler.selectActivePort()
 }
 
 function lookForBoard() {
   // It may be back under another path.
   DeviceHandler.selectActivePort()
   if (isOver()) endWait()
-  else if (DeviceHandler.isSelectionThere()) connect({ automatic: true })
+  else if (isInReach()) connect({ automatic: true })
 }
 
 function waitForBoard() {
   const link = lastLink()
-  lifecycle.requestReboot(isSlow(link.selectedDevice) ? 20_000 : 10_000, link.device)
+  // What is beside it in the list now is another one.
+  const device = DeviceHandler.describeDevice(link.selectedDevice) ?? link.device
+  lifecycle.requestReboot(
+    isSlow(link.selectedDevice) ? 20_000 : 10_000,
+    device && { ...device, deviceIdentifier: link.deviceIdentifier },
+  )
   clearInterval(timer)
   timer = setTimeout(() => {
     // Not every kind of link closes with its board.

@@ -13,7 +13,9 @@ import { registerTabAdapter, tabAdapters, tabViewState } from '@/shell/tabs/view
 
 vi.mock('@/shell/tabs/components', () => {
   const load = () => Promise.resolve({ default: {} })
-  return { tabComponents: { landing: load, setup: load, cli: load, presets: load } }
+  return {
+    tabComponents: { landing: load, setup: load, cli: load, presets: load, firmware_flasher: load },
+  }
 })
 
 /** The board at the other end of every address, for as long as it is plugged in. */
@@ -108,9 +110,11 @@ it.each([
 
 it('leaves the link to whoever has locked it, or flashes', () => {
   Object.assign(DeviceHandler.devicePicker, { selectedDevice: 'manual', portOverride: 'ws://a' })
-  connection.connectLock = true
-  connectDisconnect()
-  connection.connectLock = false
+  for (const flag of ['connectLock', 'flashingInProgress'] as const) {
+    connection[flag] = true
+    connectDisconnect()
+    connection[flag] = false
+  }
   lifecycle.beginDeviceReplacement()
   connectDisconnect()
   lifecycle.endFlashing()
@@ -275,6 +279,40 @@ it('lets go of a module that it has kept for another board', async () => {
   serial._protocol = bluetooth
   await connect()
   expect([connection.connectionValid, bluetooth.connected]).toEqual([true, false])
+})
+
+it('lets go of a module whose board does not come back, and selects the one plugged in', async () => {
+  const { bluetooth } = serial._protocols
+  if (!bluetooth) throw new Error('There is no Bluetooth')
+  const path = 'bluetooth_1'
+  Object.assign(bluetooth, { connected: true, connectionId: path })
+  DeviceHandler.currentBluetoothPorts = [{ path }]
+  Object.assign(DeviceHandler.devicePicker, { selectedDevice: path, autoConnect: true })
+  connectDisconnect()
+  await wait(100)
+  connection.connectionValid = true
+  reboot.scheduleRebootReconnect()
+  await wait(8000)
+  expect([lifecycle.state, bluetooth.connected]).toEqual(['HANDSHAKING', true])
+  DeviceHandler.currentSerialPorts = [{ path: 'serial_1', displayName: 'STM' }]
+  DeviceHandler.currentBluetoothPorts = []
+  await wait(13_000)
+  expect([lifecycle.state, bluetooth.connected]).toEqual(['IDLE', false])
+  expect(DeviceHandler.devicePicker.selectedDevice).toBe('serial_1')
+  DeviceHandler.currentSerialPorts = []
+})
+
+it('gives up an attempt for the flasher', async () => {
+  board = await createBoard()
+  DeviceHandler.devicePicker.selectedDevice = 'manual'
+  connectDisconnect()
+  switchTab('firmware_flasher')
+  expect(connection.connectingTo).toBe(false)
+  await wait(500)
+  expect(navigation).toMatchObject({ activeTab: 'firmware_flasher', pendingTab: '' })
+  expect(board.requests).toEqual([])
+  switchTab('landing')
+  await wait(50)
 })
 
 /** What the CLI tab does while it is open. */

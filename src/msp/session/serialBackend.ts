@@ -7,7 +7,15 @@ import { fromAbove } from '@/shell/fromAbove'
 import { getConfig, setConfig } from '@/shell/settings'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { tabAdapters } from '@/shell/tabs/view'
-import { closeLink, connect, disconnect, failConnection, linkWasClosed, logHead } from './boardLink'
+import {
+  closeLink,
+  connect,
+  disconnect,
+  failConnection,
+  leaveLink,
+  linkWasClosed,
+  logHead,
+} from './boardLink'
 import { installCliPanel } from '../cli/cliPanel'
 import { parseConnectDeeplink } from './connectDeeplink'
 import { startHandshake } from './handshake'
@@ -71,6 +79,7 @@ function followDeeplink() {
   page.searchParams.delete('connect')
   history.replaceState(history.state, '', page)
   console.log(logHead, 'Connecting from deeplink:', address)
+  DeviceHandler.openedForAddress = true
   Object.assign(DeviceHandler.devicePicker, { portOverride: address, selectedDevice: 'manual' })
   setConfig({ portOverride: address })
   connect()
@@ -78,7 +87,7 @@ function followDeeplink() {
 
 /** Runs once, when the window stands. */
 export function initializeSerialBackend(): void {
-  fromAbove.connectDisconnect = connectDisconnect
+  fromAbove.leaveLink = leaveLink
   // To be tried from the browser's console, as MSP can.
   Object.assign(globalThis, { mspHelper })
   followTransports()

@@ -1,14 +1,32 @@
 // @vitest-environment jsdom
+import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
 import { i18n } from '.'
+import { useLogStore } from '../log/store'
+import { getConfig } from '../settings'
+
+const slow = { de: 20, es: 0 }
+vi.stubGlobal('fetch', async (address: string) => {
+  if (address.includes('/fr/')) throw new TypeError('Failed to fetch')
+  const wait = Object.entries(slow).find(([code]) => address.includes(`/${code}/`))?.[1]
+  await new Promise((done) => setTimeout(done, wait))
+  return new Response('{}')
+})
 
 it('keeps to the language chosen last, whichever file arrives last', async () => {
-  const slow = { de: 20, es: 0 }
-  vi.stubGlobal('fetch', async (address: string) => {
-    const wait = Object.entries(slow).find(([code]) => address.includes(`/${code}/`))?.[1]
-    await new Promise((done) => setTimeout(done, wait))
-    return new Response('{}')
-  })
   await Promise.all([i18n.changeLanguage('de'), i18n.changeLanguage('es')])
   expect([i18n.selectedLanguage, i18n.getCurrentLocale()]).toEqual(['es', 'es'])
+})
+
+it('keeps the old language when the new one cannot be had, and says so', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  setActivePinia(createPinia())
+  const stop = i18n.follow(i18n.translations)
+  await i18n.changeLanguage('es')
+  await i18n.changeLanguage('fr')
+  stop()
+  expect([i18n.selectedLanguage, document.documentElement.lang]).toEqual(['es', 'es'])
+  expect(getConfig('userLanguageSelect')).toEqual({ userLanguageSelect: 'es' })
+  const logged = useLogStore().entries.map(({ message }) => message)
+  expect(logged).toEqual(['language_changed', 'language_not_loaded'])
 })

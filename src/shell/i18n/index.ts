@@ -54,7 +54,8 @@ export const i18n = {
     const choice = findLanguage(getConfig('userLanguageSelect').userLanguageSelect) ?? 'DEFAULT'
     selectedLanguage.value = choice
     i18n.follow(translator.value)
-    await useLanguage(resolve(choice))
+    // Without its texts, at least those of the application's own language are there.
+    if ((await useLanguage(resolve(choice))) === 'failed') await useLanguage('en')
     i18n.addResources({ detectedLanguage: t(`language_${getSystemLocale()}`) })
   },
 
@@ -75,10 +76,15 @@ export const i18n = {
     return translator.value
   },
 
+  /** A language whose texts cannot be had is not chosen: the old one stays. */
   async changeLanguage(choice: LanguageChoice): Promise<void> {
+    const outcome = await useLanguage(resolve(choice))
+    if (outcome === 'failed') {
+      writeAppLog(i18n.getMessage('language_not_loaded', i18n.getLanguageLabel(choice)))
+    }
+    if (outcome !== 'used') return
     setConfig({ userLanguageSelect: choice })
     selectedLanguage.value = choice
-    await useLanguage(resolve(choice))
     writeAppLog(i18n.getMessage('language_changed'))
   },
 
@@ -131,10 +137,11 @@ export const i18n = {
   },
 }
 
-async function useLanguage(language: LanguageCode): Promise<void> {
+async function useLanguage(language: LanguageCode): Promise<'used' | 'overtaken' | 'failed'> {
   try {
-    await translator.value.use(language)
+    return (await translator.value.use(language)) ? 'used' : 'overtaken'
   } catch (error) {
     console.error('Error loading i18n: ', error)
+    return 'failed'
   }
 }

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { fallbackLanguages, findLanguage } from './languages'
 import { escapeValue, parseInputFile, Translator } from './translator'
 
@@ -38,12 +38,14 @@ it('fills named, positional and nested texts, and inserts a value as it is writt
   expect(translator.find('constructor')).toBeUndefined()
 })
 
-it('falls back when a file is missing, says so, and reads each file once', async () => {
+it('looks in the fallbacks for what a language lacks, and reads each file once', async () => {
+  const complained = vi.spyOn(console, 'warn').mockReturnValue()
   const translator = new Translator(fallbackLanguages, fetchFile)
   fetched.length = 0
-  await expect(translator.use('pt')).rejects.toThrow('no pt')
-  expect(fetched).toEqual(['pt', 'pt-BR', 'en'])
+  await translator.use('pt-BR')
+  expect(fetched).toEqual(['pt-BR', 'pt', 'en'])
   expect([translator.find('tab'), translator.find('onlyEnglish')]).toEqual(['Motores', 'English'])
+  expect(complained).toHaveBeenCalledTimes(1)
   await translator.use('en')
   expect(fetched).toHaveLength(3)
 })

@@ -29,6 +29,7 @@ export class Translator {
   language = ''
   private wanted = ''
   private readonly texts = new Map<string, Texts>()
+  private readonly loaded = new Set<string>()
   private readonly listeners = new Set<() => void>()
 
   constructor(
@@ -37,18 +38,19 @@ export class Translator {
   ) {}
 
   /**
-   * Takes a language into use once its file and those of its fallbacks are here. A file that fails
-   * leaves its texts to the fallbacks, and its error to the caller.
+   * Takes a language into use once its file and those of its fallbacks are here; without its own, all
+   * stays as it is. Gives whether nobody has chosen another one meanwhile.
    */
-  async use(language: string): Promise<void> {
+  async use(language: string): Promise<boolean> {
     this.wanted = language
-    const missing = this.searched(language).filter((one) => !this.texts.has(one))
-    const loads = await Promise.allSettled(missing.map((one) => this.load(one)))
-    if (this.wanted !== language) return // chosen again meanwhile
+    const loads = await Promise.allSettled(this.searched(language).map((one) => this.load(one)))
+    if (this.wanted !== language) return false
+    const failures = loads.filter((load) => load.status === 'rejected').map(({ reason }) => reason)
+    if (!this.loaded.has(language)) throw failures[0]
+    if (failures.length > 0) console.warn('Some texts are missing:', ...failures)
     this.language = language
     for (const listener of this.listeners) listener()
-    const failed = loads.find((load) => load.status === 'rejected')
-    if (failed) throw failed.reason
+    return true
   }
 
   add(language: string, texts: Texts): void {
@@ -87,6 +89,8 @@ export class Translator {
   }
 
   private async load(language: string): Promise<void> {
+    if (this.loaded.has(language)) return
     this.add(language, parseInputFile(await this.fetchFile(language)))
+    this.loaded.add(language)
   }
 }

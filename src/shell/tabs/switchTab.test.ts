@@ -9,7 +9,7 @@ import { getConfig, setConfig } from '../settings'
 import { addInterval, removeInterval } from '../timers'
 import { tabComponents } from './components'
 import { useNavigationStore } from './navigation'
-import { allConnectedTabs } from './registry'
+import { allConnectedTabs, disconnectedTabs } from './registry'
 import { restoreLastTab, switchTab } from './switchTab'
 import { registerTabAdapter, tabAdapters, tabViewState, unmountTabView } from './view'
 
@@ -100,14 +100,16 @@ it('lets the connection layer overtake a tab that is still loading', async () =>
   expect(tabViewState.activeTabName).toBe('landing')
 })
 
-it('closes the link before it opens the flasher', () => {
-  const toggled = vi.fn()
-  fromAbove.connectDisconnect = toggled
-  useNavigationStore().allowedTabs = [...allConnectedTabs]
-  useConnectionStore().connectedTo = 'serial_1'
+it.each([
+  ['open', { connectedTo: 'serial_1' }, allConnectedTabs],
+  ['being opened', { connectingTo: 'serial_1' }, disconnectedTabs],
+])('ends a link that is %s before it shows the flasher', (_, link, allowedTabs) => {
+  fromAbove.leaveLink = vi.fn()
+  useNavigationStore().allowedTabs = [...allowedTabs]
+  Object.assign(useConnectionStore(), link)
   expect(switchTab('firmware_flasher')).toBe(false)
   expect(useNavigationStore().pendingTab).toBe('firmware_flasher')
-  expect(toggled).toHaveBeenCalledTimes(1)
+  expect(fromAbove.leaveLink).toHaveBeenCalledTimes(1)
 })
 
 it.each([

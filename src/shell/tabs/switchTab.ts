@@ -41,7 +41,8 @@ export function switchTab(
   const shown = navigation.activeTab === key && tabViewState.activeTabName === key
   if (shown || navigation.tabSwitchInProgress) return false
   if (!canSwitchTab(mode === 'connected' || mode === 'cli')) return false
-  if (mode !== 'loggedin' && !navigation.allowedTabs.includes(key)) {
+  const isHeldBack = mode !== 'loggedin' && !navigation.allowedTabs.includes(key)
+  if (isHeldBack || (key === 'firmware_flasher' && isLinked())) {
     redirectToFirmwareFlasher(key, label)
     return false
   }
@@ -100,14 +101,18 @@ export function tabSwitchCleanup(done: () => unknown): void {
   }
 }
 
+function isLinked(): boolean {
+  const { connectedTo, connectingTo } = useConnectionStore()
+  return Boolean(connectedTo || connectingTo)
+}
+
 /** The flasher needs the board for itself: the link closes first. Other tabs are not for this board. */
 export function redirectToFirmwareFlasher(key: string, label: string): void {
-  const connection = useConnectionStore()
   if (key !== 'firmware_flasher') {
     writeAppLog(i18n.getMessage('tabSwitchUpgradeRequired', label))
-  } else if (connection.connectedTo || connection.connectingTo) {
+  } else if (isLinked()) {
     useNavigationStore().pendingTab = key
-    fromAbove.connectDisconnect()
+    fromAbove.leaveLink()
   } else {
     switchTab(key, { label })
   }

@@ -7,7 +7,6 @@ import { createApp, h, nextTick } from 'vue'
 import type { App } from 'vue'
 import { useConnectionBookmarks } from '@/connection/connectionBookmarks'
 import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
-import { fromAbove } from '@/shell/fromAbove'
 import { i18n } from '@/shell/i18n'
 import { getConfig } from '@/shell/settings'
 import { vm } from '@/shell/vm'
@@ -16,6 +15,8 @@ vi.hoisted(() => {
   const serialPorts = Object.assign(new EventTarget(), { getPorts: async () => [] })
   Object.assign(navigator, { serial: serialPorts })
 })
+const connectDisconnect = vi.fn()
+vi.doMock('@/msp/session/serialBackend', () => ({ connectDisconnect }))
 const { DeviceHandler } = await import('@/connection/deviceHandler')
 const { default: ConnectButton } = await import('./ConnectButton.vue')
 
@@ -23,7 +24,6 @@ const stm = { path: 'serial_0', displayName: 'Dravolinex STM Electronics' }
 const espressif = { path: 'serial_1', displayName: 'Dravolinex Espressif' }
 const bridge = { path: 'tcp://10.0.0.5:5761', displayName: "Bob's" }
 
-const connectDisconnect = vi.spyOn(fromAbove, 'connectDisconnect')
 const askForDevice = vi.spyOn(DeviceHandler, 'requestDevicePermission')
 
 let app: App

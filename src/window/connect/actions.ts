@@ -1,7 +1,7 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
+import { connectDisconnect } from '@/msp/session/serialBackend'
 import { getConnectionLifecycle } from '@/shell/connection'
 import { isExpertMode } from '@/shell/expertMode'
-import { fromAbove } from '@/shell/fromAbove'
 import { setConfig } from '@/shell/settings'
 
 type Picker = typeof DeviceHandler.devicePicker
@@ -17,7 +17,7 @@ export function selectAndConnect(path: string, changes: Partial<Picker> = {}): v
   if (DeviceHandler.devicePickerDisabled) return
   remember(changes)
   DeviceHandler.devicePicker.selectedDevice = path
-  fromAbove.connectDisconnect()
+  connectDisconnect()
 }
 
 export const connectToAddress = (portOverride: string) =>
@@ -40,7 +40,7 @@ export function usableSelection(): string {
 
 /** `connectDisconnect` alone would open a new link if this one has just gone. */
 export function disconnect(): void {
-  if (getConnectionLifecycle().linkOpen) fromAbove.connectDisconnect()
+  if (getConnectionLifecycle().linkOpen) connectDisconnect()
 }
 
 /** Connects to the selection. Without one, the pilot grants a device or types an address. */
@@ -57,5 +57,5 @@ export async function connect(askForAddress: () => void): Promise<void> {
     await DeviceHandler.requestDevicePermission(showSerialOption ? 'serial' : 'bluetooth')
   }
   // With auto-connect, the device may have been connected as soon as it was granted.
-  if (!nothingSelected() && !DeviceHandler.devicePickerDisabled) fromAbove.connectDisconnect()
+  if (!nothingSelected() && !DeviceHandler.devicePickerDisabled) connectDisconnect()
 }

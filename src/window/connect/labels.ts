@@ -4,9 +4,15 @@ import { useConnectionStore } from '@/shell/connection'
 import { t } from '@/shell/i18n'
 import { usableSelection } from './actions'
 
+/** From the click until the board has told what it is. */
+export function isConnecting(): boolean {
+  const { connectingTo, connectedTo, connectionValid } = useConnectionStore()
+  return Boolean(connectingTo || connectedTo) && !connectionValid
+}
+
 /** What a click on the connect button does. */
 export function connectLabel(): string {
-  if (useConnectionStore().connectingTo) return t('connecting')
+  if (isConnecting()) return t('connecting')
   const selection = usableSelection()
   if (selection === 'virtual') return t('connectVirtual')
   if (selection === 'manual') {

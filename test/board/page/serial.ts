@@ -7,12 +7,14 @@ export interface SerialSetup {
   granted?: boolean
   /** So many times, another program holds the port. */
   busy?: number
+  /** Closing it never comes to an end. */
+  hangs?: boolean
 }
 
 /**
  * Puts one serial port in the place of the computer's own, with the board at its other end:
  * `page.addInitScript(scriptedSerial, { url: board.url })`. It runs in the page, where nothing that
- * stands outside of it exists.
+ * stands outside of it exists. Called again for another board, it puts a second port beside the first.
  */
 export function scriptedSerial({
   url,
@@ -20,7 +22,9 @@ export function scriptedSerial({
   usbProductId = 0x5740,
   granted = true,
   busy = 0,
+  hangs = false,
 }: SerialSetup) {
+  const others = Object.hasOwn(navigator, 'serial') ? navigator.serial : undefined
   const failure = (name: string, message: string) => new DOMException(message, name)
   /** Tells the test what the application does with the port. */
   const tell = (call: string, options?: unknown) => cable.send(JSON.stringify({ call, options }))
@@ -67,6 +71,7 @@ export function scriptedSerial({
         if (port.readable?.locked || port.writable?.locked) {
           throw new TypeError('The port is still being read or written.')
         }
+        if (hangs) await new Promise(() => {})
         socket.close()
         socket = undefined
       },
@@ -77,7 +82,7 @@ export function scriptedSerial({
   const serial = Object.assign(document.createElement('i'), {
     async getPorts() {
       await found
-      return here && granted ? [port] : []
+      return [...((await others?.getPorts()) ?? []), ...(here && granted ? [port] : [])]
     },
     async requestPort(options: SerialPortRequestOptions = {}) {
       tell('requestPort', options)
@@ -95,15 +100,15 @@ export function scriptedSerial({
     },
   })
   let port = makePort()
-  serial.append(port)
-  Object.defineProperty(navigator, 'serial', { value: serial })
+  serial.append(port, ...(others ? [others as unknown as Node] : []))
+  Object.defineProperty(navigator, 'serial', { value: serial, configurable: true })
 
   const cable = new WebSocket(url, 'cable')
   const found = new Promise<void>((resolve) => {
     cable.onmessage = ({ data: news }) => {
       const before = here
       here = news !== 'gone'
-      if (news === 'new') serial.replaceChildren((port = makePort()))
+      if (news === 'new') port.replaceWith((port = makePort()))
       if (!here) lose()
       resolve()
       if (before === undefined || before === here || !granted) return
