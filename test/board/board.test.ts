@@ -175,6 +175,30 @@ it('makes the same noise and the same pieces from the same seed', async () => {
   expect(await hear(2)).not.toEqual(first)
 })
 
+it('refuses a place beyond its lists, which is no mistake of the application', async () => {
+  const { board, ask } = await wiredBoard()
+  const requests: [code: number, last: number, ...element: number[]][] = [
+    [35, 19, 1, 2, 3, 4, 0, 0], // mode range
+    [53, 15, 0, 4, 12, 36, 1, 5, 0, 0, 0, 0], // adjustment
+    [78, 17, 1, 220, 5], // channel at failsafe
+    [212, 7, ...Array<number>(12).fill(1)], // servo
+    [49, 255, 1, 2, 3, 4], // LED
+  ]
+  for (const [code, last, ...element] of requests) {
+    const before = structuredClone(board.settings.live)
+    if (last < 255) expect(ask(code, last + 1, ...element), `${code}`).toBeUndefined()
+    expect(board.settings.live).toEqual(before)
+    expect(ask(code, last, ...element), `${code}`).toEqual([])
+  }
+  expect(ask(221, 6, 99, 1)).toBeUndefined()
+  board.check()
+})
+
+it('tells what its firmware was built with', async () => {
+  const { ask } = await wiredBoard({ buildOptions: ['USE_GPS', 'USE_CHIRP'] })
+  expect(ask(5)?.slice(26)).toEqual([28, 64, 42, 64, 0, 0])
+})
+
 it('runs commands between frames', async () => {
   const { board, type, heardText } = await wiredBoard()
   type('\x02get mag_declination\n\x03')
@@ -195,6 +219,7 @@ it('runs commands between frames', async () => {
     type(`\x02${wrong}\n\x03`)
     expect(heardText(), wrong).toMatch(/^\x02###ERROR.*\n\x03$/)
   }
+  expect(board.commands.slice(0, 2)).toEqual(['get mag_declination', 'set align_mag = cw180'])
   type('\x02diff all\n\x03')
   expect(heardText()).toMatch(
     /^\x02#.*\nset align_mag = CW180\nset mag_calibration = 12,-41,7\n\x03$/s,

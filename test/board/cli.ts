@@ -15,6 +15,7 @@ function run(line: string, board: Board): string[] {
 
 /** Runs one line, whichever road it came on, and hands over what the board prints. */
 export function runCommand(line: string, board: Board, answer: (lines: string[]) => void) {
+  board.commands.push(line)
   if (struck(board.faults, 'silent')) return
   const finish = () => answer(run(line, board))
   const late = struck(board.faults, 'cliLate')

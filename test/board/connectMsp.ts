@@ -7,12 +7,9 @@ import { MSP } from '@/msp/protocol/MSP'
 export async function connectMsp(options: Partial<Options> = {}) {
   const board = await createBoard(options)
   board.connect({ send: (bytes) => MSP.read(bytes), close() {} })
-  /** Those that have come between the frames. */
-  const commands: string[] = []
   const cable = {
     connected: true,
     async send(bytes: Uint8Array) {
-      if (bytes[0] === 2) commands.push(String.fromCharCode(...bytes.slice(1, -2)))
       queueMicrotask(() => board.receive(bytes))
       return { bytesSent: bytes.length }
     },
@@ -30,5 +27,5 @@ export async function connectMsp(options: Partial<Options> = {}) {
   })
   await MSP.promise(4) // MSP_BOARD_INFO
   board.requests.length = 0
-  return Object.assign(board, { cable, store, commands })
+  return Object.assign(board, { cable, store })
 }

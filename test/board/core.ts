@@ -1,4 +1,5 @@
 import { EventEmitter, once } from 'node:events'
+import type { BuildOption } from '../../src/msp/board/buildOptions'
 import { flatten } from './bytes'
 import { createTerminal, runCommand } from './cli'
 import { createCarrier, type Faults, type Link, struck } from './faults'
@@ -13,6 +14,8 @@ export interface Options {
   readonly firmware: string
   /** It has a GPS receiver, with a fix. */
   readonly gps: boolean
+  /** What the firmware was built with; it tells that from API 1.46 on. */
+  readonly buildOptions: readonly BuildOption[]
   /** The flight log on its flash chip, and whether it packs the blocks that it sends of it. */
   flash: Uint8Array
   packsFlash: boolean
@@ -36,6 +39,24 @@ const usual: Omit<Options, 'faults'> = {
   identifier: 'DRVL',
   firmware: '2026.6.0',
   gps: false,
+  buildOptions: [
+    'USE_SERIALRX_CRSF',
+    'USE_SERIALRX_SBUS',
+    'USE_TELEMETRY_SMARTPORT',
+    'USE_DSHOT',
+    'USE_ACRO_TRAINER',
+    'USE_CAMERA_CONTROL',
+    'USE_GPS',
+    'USE_LED_STRIP',
+    'USE_MAG',
+    'USE_OSD_SD',
+    'USE_OSD_HD',
+    'USE_PINIO',
+    'USE_SERVOS',
+    'USE_VTX',
+    'USE_SOFTSERIAL',
+    'USE_FLIGHT_PLAN',
+  ],
   flash: Uint8Array.from({ length: 50_000 }, (_, i) => (i % 5) * (i % 7) + (i >> 12)),
   packsFlash: true,
   reboot: 'drop',
@@ -67,6 +88,8 @@ export async function createBoard(options: Partial<Options> = {}): Promise<Board
 /** A flight controller: bytes in, bytes out. What carries them is not its business. */
 export class Board extends EventEmitter<Events> {
   readonly requests: LoggedRequest[] = []
+  /** Every line that came to its command line, whichever road it took. */
+  readonly commands: string[] = []
   /** What no application should send. */
   readonly problems = new Set<string>()
   readonly settings: Settings

@@ -28,13 +28,15 @@ export const replace =
     return []
   }
 
-/** One element of a list: its number, then its bytes. */
+/** One element of a list: its number, then its bytes. One beyond the list is refused. */
 export const copyElement =
   (code: number, size: number): Handler =>
   (request, { settings }) => {
     const [index = 0, ...element] = request
     if (element.length < size) throw new Error(`wants ${size + 1} bytes`)
-    settings.read(code).set(element.slice(0, size), index * size)
+    const list = settings.read(code)
+    if ((index + 1) * size > list.length) return false
+    list.set(element.slice(0, size), index * size)
     return []
   }
 

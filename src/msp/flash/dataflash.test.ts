@@ -2,18 +2,18 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { useConnectionStore } from '@/shell/connection'
 import { MspCode } from '../protocol/codes'
-import { createDataflashRead } from './dataflash'
+import { createFlashReader } from './dataflash'
 import { dataflashHuffmanTable, huffmanCodeLengthIndex, huffmanDecode } from './huffman'
 import { connect } from '../session/testLink'
 
 const READ = MspCode.MSP_DATAFLASH_READ
 
 let board: ReturnType<typeof connect>
-let read: ReturnType<typeof createDataflashRead>
+let read: ReturnType<typeof createFlashReader>['dataflashRead']
 let heard: unknown[][]
 beforeEach(() => {
   board = connect()
-  read = createDataflashRead(board.msp)
+  read = createFlashReader(board.msp).dataflashRead
   heard = []
 })
 afterEach(() => {

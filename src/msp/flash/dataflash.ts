@@ -19,6 +19,18 @@ export type FlashCallback = (
   error?: unknown,
 ) => void
 
+/** A stretch of the flash, as `readFlash` gives it. */
+export interface FlashBytes {
+  address: number
+  bytes: Uint8Array<ArrayBuffer>
+  /** What crossed the link, when the block was compressed. */
+  compressedSize?: number
+}
+
+const BLOCK_SIZE = 4096
+/** How often a block is asked for that comes damaged, before the link is called too bad. */
+const MAX_TRIES = 10
+
 const COMPRESSION = { none: 0, huffman: 1 }
 const HEADER_SIZE = 7
 
@@ -42,8 +54,8 @@ function unpack(reply: MspDataView): FlashBlock {
   return { data: new MspDataView(bytes.buffer), compressedSize: dataSize }
 }
 
-/** Gives the function that reads one block of the board's flash. */
-export function createDataflashRead(msp: Pick<RequestQueue, 'promise'>) {
+/** Gives the ways to read the board's flash: one block, or all of them. */
+export function createFlashReader(msp: Pick<RequestQueue, 'promise'>) {
   /** The read that got the reply to an older one, so that its own is still on its way. */
   let overtaken: number | null = null
 
@@ -70,9 +82,36 @@ export function createDataflashRead(msp: Pick<RequestQueue, 'promise'>) {
   }
 
   /** The callback is called once. With neither data nor an error, the read has to be made again. */
-  return function dataflashRead(address: number, size: number, callback: FlashCallback): void {
+  function dataflashRead(address: number, size: number, callback: FlashCallback): void {
     void readBlock(address, size).then(({ data, compressedSize, error }) =>
       callback(address, data, compressedSize, error),
     )
   }
+
+  async function readWhole(address: number): Promise<FlashBytes> {
+    for (let tries = 0; tries < MAX_TRIES; tries++) {
+      const { data, compressedSize, error } = await readBlock(address, BLOCK_SIZE)
+      if (error) throw error
+      if (!data) continue
+      const { buffer, byteOffset, byteLength } = data
+      return { address, bytes: new Uint8Array(buffer, byteOffset, byteLength), compressedSize }
+    }
+    throw new Error(`The flash block at ${address} came damaged ${MAX_TRIES} times`)
+  }
+
+  /**
+   * Reads so many bytes from the start, a block at a time; the next one is read when it is wanted. Ends
+   * early where the flash does, and fails when a read does.
+   */
+  async function* readFlash(size: number): AsyncGenerator<FlashBytes, void, undefined> {
+    for (let address = 0; address < size;) {
+      const block = await readWhole(address)
+      const bytes = block.bytes.subarray(0, size - address)
+      if (bytes.length === 0) return
+      yield { ...block, bytes }
+      address += bytes.length
+    }
+  }
+
+  return { dataflashRead, readFlash }
 }

@@ -26,8 +26,6 @@ export interface PendingRequest {
   callback?: MspCallback
   /** Its callback is told of failures. */
   errorAware: boolean
-  /** Replies to older values that it has replaced. They come before its own. */
-  overtaken?: number
 }
 
 /** A frame that has just come in whole, and who waits for it. */
@@ -78,10 +76,7 @@ function settleCallbacks(frame: MspFrame) {
   // All leave the list before the first is called: he may ask again at once, and must not join the old.
   const settled: PendingRequest[] = []
   for (let i = frame.callbacks.length - 1; i >= 0; i--) {
-    const request = frame.callbacks[i]
-    if (request?.code !== frame.code) continue
-    if (request.overtaken) request.overtaken--
-    else settled.push(...frame.callbacks.splice(i, 1))
+    if (frame.callbacks[i]?.code === frame.code) settled.push(...frame.callbacks.splice(i, 1))
   }
   for (const { timer } of settled) clearTimeout(timer)
   for (const { callback, errorAware } of settled) {

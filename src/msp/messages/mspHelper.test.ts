@@ -1,77 +1,65 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import '@/shell/storeRoot'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { connectMsp } from '../../../test/board/connectMsp'
+import type { Faults } from '../../../test/board/faults'
 import { i18n } from '@/shell/i18n'
 import { useLogStore } from '@/shell/log/store'
 import { MspCode, mspCodeName } from '../protocol/codes'
-import { MspDataView } from '../protocol/dataView'
-import { MspTimeoutError } from '../protocol/errors'
-import { connectedBoard } from './roundTrip'
-import { createMspHelper } from './mspHelper'
+import { MSP } from '../protocol/MSP'
+import { mspHelper as helper } from './sharedMspHelper'
 
-let board: ReturnType<typeof connectedBoard>
-let sent: string[]
-/** What the board does with a request; by default it takes it. */
-let answer: (code: number) => Promise<{ unsupported?: number }>
+const ARMING = MspCode.MSP_SET_ARMING_DISABLED
 
-const helper = createMspHelper({
-  promise: async (code, payload = []) => {
-    sent.push([mspCodeName(code), ...payload].join(' '))
-    return {
-      command: code,
-      data: new MspDataView(new ArrayBuffer()),
-      length: 0,
-      crcError: false,
-      unsupported: 0,
-      ...(await answer(code)),
-    }
-  },
-  send_message: (code, payload = []) => sent.push([mspCodeName(code), ...payload].join(' ')) > 0,
+vi.useFakeTimers()
+for (const level of ['log', 'info', 'warn', 'error'] as const) {
+  vi.spyOn(console, level).mockReturnValue()
+}
+i18n.addResources({
+  armingDisabled: 'off',
+  armingEnabled: 'on',
+  runawayTakeoffPreventionDisabled: 'may run away',
+  runawayTakeoffPreventionEnabled: 'held',
+  configurationEepromSaved: 'saved',
 })
 
-beforeEach(() => {
-  i18n.addResources({
-    armingDisabled: 'off',
-    armingEnabled: 'on',
-    runawayTakeoffPreventionDisabled: 'may run away',
-    runawayTakeoffPreventionEnabled: 'held',
-    configurationEepromSaved: 'saved',
-  })
-  board = connectedBoard('1.48.0')
-  sent = []
-  answer = async () => ({})
-})
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
+let board: Awaited<ReturnType<typeof connectMsp>>
+beforeEach(async () => {
+  board = await connectMsp()
+  useLogStore().clear()
 })
 
+const sent = () =>
+  board.requests.splice(0).map(({ code, payload }) => [mspCodeName(code), ...payload].join(' '))
 const log = () => useLogStore().entries.map(({ message }) => message)
+const wait = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds)
 
-test('a list goes element by element, and ends with the first that fails', async () => {
-  board.rxFailConfig = [1, 2, 3].map((mode) => ({ mode, value: 1500 }))
+test('a list goes element by element, and ends with the first that the board refuses', async () => {
+  const { store } = board
+  store.rxFailConfig = Array.from({ length: 18 }, () => ({ mode: 1, value: 1500 }))
   await helper.sendRxFailConfig()
-  expect(sent).toEqual([
-    'MSP_SET_RXFAIL_CONFIG 0 1 220 5',
-    'MSP_SET_RXFAIL_CONFIG 1 2 220 5',
-    'MSP_SET_RXFAIL_CONFIG 2 3 220 5',
+  expect(sent().slice(-2)).toEqual([
+    'MSP_SET_RXFAIL_CONFIG 16 1 220 5',
+    'MSP_SET_RXFAIL_CONFIG 17 1 220 5',
   ])
-
-  answer = async (code) => {
-    if (sent.length === 5) throw new MspTimeoutError(code)
-    return {}
-  }
-  await expect(helper.sendRxFailConfig()).rejects.toThrow(MspTimeoutError)
-  expect(sent).toHaveLength(5)
+  // The board has no more channels.
+  store.rxFailConfig.push({ mode: 1, value: 1500 }, { mode: 1, value: 1500 })
+  await expect(helper.sendRxFailConfig()).rejects.toThrow('refused MSP_SET_RXFAIL_CONFIG')
+  expect(sent()).toHaveLength(19)
+  board.check()
 })
 
 test('without colours and channels nothing is sent', async () => {
   await helper.sendLedStripColors()
   await helper.sendRxFailConfig()
-  expect(sent).toEqual([])
-  board.ledColors = [{ h: 1, s: 2, v: 3 }]
-  await helper.sendLedStripColors()
+  expect(sent()).toEqual([])
+})
+
+test('motors and sticks get two bytes for each value', async () => {
+  expect(await helper.setMotors([1000, 2000])).toBe('taken')
   helper.setRawRx([1500, 1000])
-  expect(sent).toEqual(['MSP_SET_LED_COLORS 1 0 2 3', 'MSP_SET_RAW_RC 220 5 232 3'])
+  await wait(0)
+  expect(sent()).toEqual(['MSP_SET_MOTOR 232 3 208 7', 'MSP_SET_RAW_RC 220 5 232 3'])
 })
 
 test('arming is switched once, and the pilot is told when it is done', async () => {
@@ -79,7 +67,7 @@ test('arming is switched once, and the pilot is told when it is done', async () 
   await helper.disableArming()
   await helper.enableArmingForMotorTest()
   await helper.enableArming()
-  expect(sent).toEqual([
+  expect(sent()).toEqual([
     'MSP_SET_ARMING_DISABLED 1 0',
     'MSP_SET_ARMING_DISABLED 0 1',
     'MSP_SET_ARMING_DISABLED 0 0',
@@ -87,34 +75,52 @@ test('arming is switched once, and the pilot is told when it is done', async () 
   expect(log()).toEqual(['off', 'on', 'may run away', 'on', 'held'])
 })
 
-test.each([
-  { what: 'is refused', fail: async () => ({ unsupported: 1 }) },
-  { what: 'gets no answer', fail: () => Promise.reject(new MspTimeoutError(99)) },
-])('an arming request that $what is made again', async ({ fail }) => {
-  answer = fail
-  await expect(helper.disableArming()).rejects.toThrow()
+test('an arming request that is refused is made again', async () => {
+  board.faults.unsupported = { times: 1 }
+  await expect(helper.disableArming()).rejects.toThrow('refused MSP_SET_ARMING_DISABLED')
   expect(log()).toEqual([])
-  answer = async () => ({})
   await helper.disableArming()
-  expect(sent).toEqual(Array(2).fill('MSP_SET_ARMING_DISABLED 1 0'))
-  expect(board.config.runawayTakeoffPreventionDisabled).toBe(false)
+  expect(sent()).toEqual(Array(2).fill('MSP_SET_ARMING_DISABLED 1 0'))
+  expect(board.store.config.runawayTakeoffPreventionDisabled).toBe(false)
+})
+
+test('a tab that is left does not keep the board from being locked', async () => {
+  board.faults.silent = { times: 1 }
+  const locked = helper.disableArming()
+  await wait(0)
+  MSP.callbacks_cleanup()
+  await wait(100)
+  await locked
+  expect([sent().length, log()]).toEqual([2, ['off']])
 })
 
 test('settings are stored 100 ms after arming was switched off, answered or not', async () => {
-  vi.useFakeTimers()
-  vi.spyOn(console, 'info').mockImplementation(() => {})
-  answer = (code) =>
-    code === MspCode.MSP_EEPROM_WRITE ? Promise.resolve({}) : new Promise(() => {})
+  board.faults.silent = { codes: [ARMING] }
   const saved = helper.writeConfiguration()
-  await vi.advanceTimersByTimeAsync(99)
-  expect(sent).toEqual(['MSP_SET_ARMING_DISABLED 1 0'])
-  await vi.advanceTimersByTimeAsync(1)
+  await wait(99)
+  expect(sent()).toEqual(['MSP_SET_ARMING_DISABLED 1 0'])
+  await wait(1)
   await saved
-  expect([sent.at(-1), log()]).toEqual(['MSP_EEPROM_WRITE', ['saved']])
+  expect(sent()).toContain('MSP_EEPROM_WRITE')
+  expect(log()).toEqual(['saved'])
 })
 
-test('settings that the board refuses to store are not saved', async () => {
-  answer = async (code) => ({ unsupported: Number(code === MspCode.MSP_EEPROM_WRITE) })
-  await expect(helper.writeConfiguration()).rejects.toThrow('refused MSP_EEPROM_WRITE')
-  expect(log()).toEqual(['off'])
+test.each<{ what: string; faults: Faults; error: string }>([
+  {
+    what: 'the board refuses',
+    faults: { unsupported: { codes: [MspCode.MSP_EEPROM_WRITE] } },
+    error: 'refused MSP_EEPROM_WRITE',
+  },
+  {
+    what: 'motors may still turn',
+    faults: { silent: { codes: [MspCode.MSP_SET_MOTOR] } },
+    error: 'timed out: 214',
+  },
+])('nothing is saved when $what', async ({ faults, error }) => {
+  Object.assign(board.faults, faults)
+  void helper.setMotors([1000])
+  const saved = expect(helper.writeConfiguration()).rejects.toThrow(error)
+  await wait(4000)
+  await saved
+  expect([log(), board.settings.stored]).toEqual([['off'], board.settings.live])
 })

@@ -1,21 +1,21 @@
 import { i18n } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
+import { pause } from '@/shell/pause'
 import { MspBuffer } from '../protocol/buffer'
 import { MspCode, mspCodeName } from '../protocol/codes'
-import { createDataflashRead } from '../flash/dataflash'
+import { createFlashReader } from '../flash/dataflash'
 import { process_data } from './dispatch'
-import type { MspReply } from './dispatch'
-import { isMspCancelledError, MspError } from '../protocol/errors'
+import {
+  isMspCancelledError,
+  MspCancelledError,
+  MspError,
+  MspTimeoutError,
+} from '../protocol/errors'
 import { useFlightControllerStore } from '../board/flightController'
 import { mspListEncoders, mspRequestEncoders } from './'
 import type { BoardConfig } from '../board/state'
-
-/** What is needed of the `MSP` object. */
-interface RequestQueue {
-  promise(code: number, payload?: number[]): Promise<MspReply | undefined>
-  send_message(code: number, payload?: number[]): boolean
-}
+import type { RequestQueue } from '../protocol/requestQueue'
 
 type ArmingState = Pick<BoardConfig, 'armingDisabled' | 'runawayTakeoffPreventionDisabled'>
 
@@ -26,22 +26,34 @@ export function crunch(code: number, argument?: number): MspBuffer {
   return buffer
 }
 
-/** What tabs ask of the board besides single requests. Each ends when the board has answered, or fails. */
-export function createMspHelper(msp: RequestQueue) {
-  const send = (code: number) => msp.promise(code, crunch(code))
+const refusal = (code: number) =>
+  new MspError(`The flight controller refused ${mspCodeName(code)}`, code)
 
-  /** A list goes element by element; the first that fails ends it. */
-  const sendList = (code: number) => async () => {
-    const payloads = mspListEncoders.get(code)?.(useFlightControllerStore()) ?? []
-    for (const payload of payloads) await msp.promise(code, payload)
+/** Each value in two bytes. */
+function pack16(values: readonly number[]): MspBuffer {
+  const buffer = new MspBuffer()
+  for (const value of values) buffer.push16(value)
+  return buffer
+}
+
+/** What tabs ask of the board besides single requests. Each ends when the board has answered, or fails. */
+export function createMspHelper(
+  msp: Pick<RequestQueue, 'promise' | 'motors' | 'arming' | 'sticks'>,
+) {
+  /**
+   * Like `MSP.promise`, for what must not pass for done when the board refuses it. Without a payload,
+   * the board is told what the store holds.
+   */
+  async function command(code: number, payload: readonly number[] = crunch(code)) {
+    const reply = await msp.promise(code, payload)
+    if (reply?.unsupported) throw refusal(code)
+    return reply
   }
 
-  /** For what must not pass for done when the board refuses it. */
-  async function command(code: number) {
-    const reply = await send(code)
-    if (reply?.unsupported) {
-      throw new MspError(`The flight controller refused ${mspCodeName(code)}`, code)
-    }
+  /** A list goes element by element; the first that fails or is refused ends it. */
+  const sendList = (code: number) => async () => {
+    const payloads = mspListEncoders.get(code)?.(useFlightControllerStore()) ?? []
+    for (const payload of payloads) await command(code, payload)
   }
 
   async function applyArmingState(wanted: ArmingState) {
@@ -54,12 +66,13 @@ export function createMspHelper(msp: RequestQueue) {
       return
     }
     Object.assign(config, wanted)
-    try {
-      await command(MspCode.MSP_SET_ARMING_DISABLED)
-    } catch (error) {
+    const code = MspCode.MSP_SET_ARMING_DISABLED
+    const answer = await msp.arming.send(crunch(code))
+    if (answer !== 'taken') {
       // Nobody knows now whether the board arms. No request wants this pair, so the next one goes out.
       Object.assign(config, { armingDisabled: true, runawayTakeoffPreventionDisabled: true })
-      throw error
+      if (answer === 'refused') throw refusal(code)
+      throw new MspCancelledError('Serial connection closed', 'disconnected', code)
     }
     const runawayPrevention = runawayTakeoffPreventionDisabled
       ? 'runawayTakeoffPreventionDisabled'
@@ -75,6 +88,7 @@ export function createMspHelper(msp: RequestQueue) {
   return {
     process_data,
     crunch,
+    command,
 
     sendServoConfigurations: sendList(MspCode.MSP_SET_SERVO_CONFIGURATION),
     sendModeRanges: sendList(MspCode.MSP_SET_MODE_RANGE),
@@ -85,17 +99,18 @@ export function createMspHelper(msp: RequestQueue) {
     sendLedStripConfig: sendList(MspCode.MSP_SET_LED_STRIP_CONFIG),
     sendLedStripModeColors: sendList(MspCode.MSP_SET_LED_STRIP_MODECOLOR),
     async sendLedStripColors() {
-      if (useFlightControllerStore().ledColors.length > 0) await send(MspCode.MSP_SET_LED_COLORS)
+      if (useFlightControllerStore().ledColors.length > 0) await command(MspCode.MSP_SET_LED_COLORS)
     },
-    sendLedStripConfigValues: () => send(MspCode.MSP2_SET_LED_STRIP_CONFIG_VALUES),
+    sendLedStripConfigValues: () => command(MspCode.MSP2_SET_LED_STRIP_CONFIG_VALUES),
 
+    /**
+     * The values of all motors, each in place of those before. Repeated until the board answers, and
+     * complete then: only after that it is sure that the motors have stopped.
+     */
+    setMotors: (values: readonly number[]) => msp.motors.send(pack16(values)),
     /** Channels in microseconds. Each call replaces the one before, so none is waited for. */
-    setRawRx(channels: number[]) {
-      const buffer = new MspBuffer()
-      for (const channel of channels) buffer.push16(channel)
-      msp.send_message(MspCode.MSP_SET_RAW_RC, buffer)
-    },
-    dataflashRead: createDataflashRead(msp),
+    setRawRx: (channels: readonly number[]) => void msp.sticks.send(pack16(channels)),
+    ...createFlashReader(msp),
     loadSerialConfig: () => msp.promise(MspCode.MSP2_COMMON_SERIAL_CONFIG),
 
     disableArming,
@@ -109,7 +124,10 @@ export function createMspHelper(msp: RequestQueue) {
       disableArming().catch((error) => {
         if (!isMspCancelledError(error)) console.error('Arming could not be disabled:', error)
       })
-      await new Promise((done) => setTimeout(done, 100))
+      // A motor may still turn, and a board that stores its settings is deaf.
+      if (msp.motors.isUnanswered) await Promise.race([msp.motors.answered(), pause(3000)])
+      if (msp.motors.isUnanswered) throw new MspTimeoutError(MspCode.MSP_SET_MOTOR)
+      await pause(100)
       await command(MspCode.MSP_EEPROM_WRITE)
       console.info('Configuration saved to EEPROM')
       writeAppLog(i18n.getMessage('configurationEepromSaved'))

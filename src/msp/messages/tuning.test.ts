@@ -363,6 +363,17 @@ test.each([
   expect(axes.slice(rows)).toEqual(Array(3 - rows).fill([[null, null, null], 0, 0]))
 })
 
+test('yaw keeps its gains when the answer comes after the sliders were made to move it', () => {
+  const board = connectedBoard('1.48.0')
+  board.pids[2] = [1, 2, 3]
+  board.tuningSliders.slider_pids_mode = 2
+  receive('MSP_CALCULATE_SIMPLIFIED_PID', '010203 04 0506  111213 14 1516')
+  expect(board.pids.slice(1, 3)).toEqual([
+    [0x11, 0x12, 0x13],
+    [1, 2, 3],
+  ])
+})
+
 test('gains may be texts, broken numbers or nothing; rows after the tenth are not ours', () => {
   const board = connectedBoard('1.48.0')
   receive('MSP_PID', '01'.repeat(33))

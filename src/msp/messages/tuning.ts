@@ -192,6 +192,8 @@ export const tuningMessages: Message[] = [
     read(view, board) {
       const mode = board.tuningSliders.slider_pids_mode
       axes.slice(0, mode > 0 ? mode + 1 : 0).forEach((axis, row) => {
+        // The answer to a request from before the mode was changed has no yaw.
+        if (view.remaining() === 0) return
         board.pids[row] = gains.read(view, board.apiVersion)
         axis.read(view, board)
       })

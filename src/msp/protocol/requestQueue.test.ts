@@ -7,7 +7,7 @@ import { encodeReply } from '../../../test/board/frames'
 import { connect } from '../session/testLink'
 
 // The decoders of these take any payload.
-const { MSP_ATTITUDE, MSP_DATAFLASH_READ: READ, MSP_SET_MOTOR, MSP_SET_RAW_RC } = MspCode
+const { MSP_ATTITUDE, MSP_DATAFLASH_READ: READ } = MspCode
 
 let board: ReturnType<typeof connect>
 let heard: unknown[]
@@ -44,6 +44,16 @@ it('keeps requests apart that only their payload tells apart', async () => {
   expect(board.msp.parked.size).toBe(0)
 })
 
+it('keeps the order of requests, also when the last is like the first', async () => {
+  for (const payload of [1, 2, 1]) ask('done', READ, [payload])
+  for (let replies = 0; replies < 3; replies++) {
+    board.reply(READ, 0)
+    await board.wait(0)
+  }
+  expect(board.sent).toEqual(['71 1', '71 2', '71 1'])
+  expect(heard).toHaveLength(3)
+})
+
 it('sends equal requests without a payload once', async () => {
   ask('a', MSP_ATTITUDE)
   ask('b', MSP_ATTITUDE)
@@ -75,50 +85,6 @@ it('lets a view that got no answer ask again, and a late answer reach them all',
   expect(board.sent).toHaveLength(4)
   board.reply(MSP_ATTITUDE, 0, 0, 0, 0, 0, 0)
   expect(heard).toEqual(['second', 'first'])
-})
-
-it.each([MSP_SET_MOTOR, MSP_SET_RAW_RC])('never repeats an old value of %i', async (code) => {
-  watch('spin', code, [200, 5])
-  watch('faster', code, [208, 7])
-  watch('stop', code, [232, 3])
-  watch('other', MSP_ATTITUDE)
-  await board.wait(2000)
-  expect(board.sent.filter((frame) => frame.startsWith(String(code)))).toEqual(
-    ['200 5', '232 3', '232 3', '232 3'].map((payload) => `${code} ${payload}`),
-  )
-  board.reply(code)
-  expect(heard).toEqual(['stop'])
-})
-
-it('repeats a stop that was lost, whatever older values are still answered', async () => {
-  watch('spin', MSP_SET_MOTOR, [200, 5])
-  board.msp.callbacks_cleanup() // The tab is left, which makes it stop the motors.
-  watch('stop', MSP_SET_MOTOR, [232, 3])
-  board.msp.callbacks_cleanup()
-  board.reply(MSP_SET_MOTOR)
-  expect(heard).toEqual([])
-  await board.wait(1000)
-  expect(board.sent).toEqual(['214 200 5', '214 232 3', '214 232 3'])
-  board.reply(MSP_SET_MOTOR)
-  await board.wait(5000)
-  expect([heard, board.sent.length]).toEqual([['stop'], 3])
-})
-
-it('has no stop wait behind the values that a slow link has not taken yet', async () => {
-  const { send } = board.link
-  let writes = Promise.resolve()
-  board.link.send = async (bytes) => {
-    writes = writes.then(() => new Promise((taken) => setTimeout(taken, 50)))
-    await writes
-    return send(bytes)
-  }
-  for (let value = 1; value <= 100; value++) {
-    watch('spin', MSP_SET_MOTOR, [value])
-    await board.wait(10)
-  }
-  watch('stop', MSP_SET_MOTOR, [0])
-  await board.wait(100)
-  expect(board.sent.at(-1)).toBe('214 0')
 })
 
 it('does not ask again while a slow link brings the reply', async () => {

@@ -7,6 +7,7 @@ import type { MspCallback, MspReply, PendingRequest } from '../messages/dispatch
 import { MspCancelledError, MspTimeoutError } from './errors'
 import type { MspError } from './errors'
 import { encode_message_v1, encode_message_v2 } from './framing'
+import { LatestValues } from './latestValues'
 
 export interface MspRequest extends PendingRequest {
   /** The frame, for sending it again. */
@@ -16,12 +17,7 @@ export interface MspRequest extends PendingRequest {
   /** It is never given up. */
   patient?: boolean
   attempts: number
-  /** Nobody wants it any more. */
-  dropped?: boolean
 }
-
-/** Only the newest of these counts. An older one, sent again, would start a motor that has stopped. */
-const latestOnly: number[] = [MspCode.MSP_SET_MOTOR, MspCode.MSP_SET_RAW_RC]
 
 const isSame = (a: MspRequest, b: MspRequest) =>
   a.code === b.code &&
@@ -35,8 +31,12 @@ export class RequestQueue extends CommandLine {
   callbacks: MspRequest[] = []
   /** Requests that would be taken for the pending one of their code, in their order. */
   parked = new Map<number, MspRequest[]>()
-  /** The link is still busy with the last of `latestOnly`. */
-  private writing: Promise<unknown> | null = null
+  readonly motors = new LatestValues(() => this.link, MspCode.MSP_SET_MOTOR)
+  /** Whether the board may arm. */
+  readonly arming = new LatestValues(() => this.link, MspCode.MSP_SET_ARMING_DISABLED)
+  /** Never repeated: old ones would fly on when nobody holds the sticks. */
+  readonly sticks = new LatestValues(() => this.link, MspCode.MSP_SET_RAW_RC, false)
+  private readonly latestValues = [this.motors, this.arming, this.sticks]
   /** Told the code when an awaited request has been given up. */
   onTimeout: ((code: number) => void) | null = null
 
@@ -88,18 +88,12 @@ export class RequestQueue extends CommandLine {
       attempts: 1,
       ...caller,
     }
-    if (latestOnly.includes(code)) {
-      const older = this.callbacks.find((other) => other.code === code)
-      if (older) request.overtaken = older.attempts + (older.overtaken ?? 0)
-      const error = new MspCancelledError('Newer values were sent', 'cleanup', code)
-      this.callbacks_cleanup(error, (other) => other.code === code)
-    }
     const pending = this.callbacks.filter((other) => other.code === code)
-    if (
-      request.errorAware &&
-      pending.some((other) => other.errorAware && !isSame(other, request))
-    ) {
-      this.parked.set(code, [...(this.parked.get(code) ?? []), request])
+    const parked = this.parked.get(code) ?? []
+    const isHeldBack =
+      parked.length > 0 || pending.some((other) => other.errorAware && !isSame(other, request))
+    if (request.errorAware && isHeldBack) {
+      this.parked.set(code, [...parked, request])
       return
     }
     // One that has been given up is not asked for any more.
@@ -109,16 +103,8 @@ export class RequestQueue extends CommandLine {
     if (!replyIsComing && (payload || !isAsked)) void this._send(request)
   }
 
-  async _send(request: MspRequest): Promise<void> {
-    const { code, requestBuffer, callbackSent } = request
-    const isLatestOnly = latestOnly.includes(code)
-    // On a slow link, a stop would else go out behind all values that it replaces.
-    if (isLatestOnly && this.writing) await this.writing
-    if (request.dropped) return
-    const written = this.link.send(requestBuffer)
-    if (isLatestOnly) this.writing = written
-    const { bytesSent } = await written
-    if (this.writing === written) this.writing = null
+  async _send({ code, requestBuffer, callbackSent }: MspRequest): Promise<void> {
+    const { bytesSent } = await this.link.send(requestBuffer)
     if (bytesSent === requestBuffer.length && callbackSent) {
       callSafely(`Callback of sent request ${code}`, callbackSent)
     }
@@ -134,7 +120,6 @@ export class RequestQueue extends CommandLine {
     if (this._is_receiving(code)) return this._arm_timer(request)
     if (request.attempts < this.MAX_RETRIES) {
       request.attempts++
-      request.overtaken = 0
       console.warn(
         `MSP: data request timed-out: ${code} ID: ${this.link.connectionId}` +
           ` TAB: ${useNavigationStore().activeTab}` +
@@ -168,31 +153,29 @@ export class RequestQueue extends CommandLine {
     void this._send(next)
   }
 
-  /**
-   * Ends the requests of a tab that is left. Only awaited ones are told. The last motor values stay:
-   * if it was the stop that got lost, it has to be sent again.
-   */
-  callbacks_cleanup(
-    error: MspError = new MspCancelledError('MSP queue cleared'),
-    concerned = ({ code }: MspRequest) => !latestOnly.includes(code),
-  ): void {
-    const ended = [...this.callbacks, ...[...this.parked.values()].flat()].filter(concerned)
-    this.callbacks = this.callbacks.filter((request) => !concerned(request))
-    for (const request of ended) {
-      clearTimeout(request.timer)
-      request.dropped = true
-      this.parked.delete(request.code)
-    }
+  /** Ends the requests of a tab that is left. Only awaited ones are told. */
+  callbacks_cleanup(error: MspError = new MspCancelledError('MSP queue cleared')): void {
+    const ended = [...this.callbacks, ...[...this.parked.values()].flat()]
+    this.callbacks = []
+    this.parked.clear()
+    for (const { timer } of ended) clearTimeout(timer)
     for (const request of ended) if (request.errorAware) this._fail(request, error)
   }
 
-  /** Leaves nothing of a link that has closed. */
+  /** Leaves nothing of a link that has closed, or on which a command line would take it for typing. */
   disconnect_cleanup(): void {
     this._reset_decoder()
     this.packet_error = 0
-    this.writing = null
-    const error = new MspCancelledError('Serial connection closed', 'disconnected')
-    this.callbacks_cleanup(error, () => true)
+    for (const values of this.latestValues) values.end()
+    this.callbacks_cleanup(new MspCancelledError('Serial connection closed', 'disconnected'))
     this._drain_cli_queue()
+  }
+
+  override notify(): void {
+    // Of a damaged answer, nobody knows what it was.
+    if (!this.crcError) {
+      this.latestValues.find(({ code }) => code === this.code)?.hear(this.unsupported === 1)
+    }
+    super.notify()
   }
 }

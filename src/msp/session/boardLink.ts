@@ -185,38 +185,44 @@ export function failConnection(text: TextKeyWith = 'connectionFailed'): void {
   else writeAppLog(i18n.getMessage(text))
 }
 
+/** Lets the board arm again, but not before its motors have heard that they are to stop. */
 async function allowArming() {
   try {
-    await mspHelper.enableArming()
+    if (await MSP.motors.answered()) await mspHelper.enableArming()
   } catch (error) {
     if (!isMspCancelledError(error)) console.error('Arming could not be enabled:', error)
   }
 }
 
-/** Ends the link because the pilot wants it, or because its board never told what it is. */
-export async function disconnect(): Promise<void> {
-  const connection = useConnectionStore()
-  if (connection.connectLock || !lifecycle.linkOpen || lifecycle.intentionalDisconnect) return
-  console.log(logHead, 'Intentional disconnect')
+/** Ends the tab, then the link: the tab may have motors to stop. */
+async function endLink() {
   // In its command line, the board takes no message.
-  const isDeaf = connection.cliActive || lifecycle.state === 'CLI'
+  const isDeaf = useConnectionStore().cliActive || lifecycle.state === 'CLI'
   lifecycle.markIntentionalDisconnect()
   lifecycle.concludeReboot(false)
   link.ended = true
   stopStatusPolling()
   removeAllTimeouts()
   tabSwitchCleanup(() => {})
-  // What the tab has to say as it ends comes first: it may have motors to stop.
   unmountTabView()
   await nextTick()
   if (!isDeaf) await Promise.race([allowArming(), pause(1000)])
   if (lifecycle.linkOpen) await closeLink()
 }
 
+/** Ends the link because the pilot wants it, or because its board never told what it is. */
+export async function disconnect(): Promise<void> {
+  const { connectLock } = useConnectionStore()
+  if (connectLock || !lifecycle.linkOpen || lifecycle.intentionalDisconnect) return
+  console.log(logHead, 'Intentional disconnect')
+  await endLink()
+}
+
 /** Told that a request has been given up: closes the link if the board says nothing any more. */
-export function closeDeadLink(): void {
-  if (Date.now() - (MSP.last_received_timestamp ?? 0) < 5000) return
-  lifecycle.markIntentionalDisconnect()
-  void closeLink()
+export async function closeDeadLink(): Promise<void> {
+  const isSilent = Date.now() - (MSP.last_received_timestamp ?? 0) >= 5000
+  if (!isSilent || !lifecycle.linkOpen || lifecycle.intentionalDisconnect) return
+  // It may still hear.
+  await endLink()
   useDialog().openInfo(t('connectionLostTitle'), i18n.getMessage('connectionLostUnresponsive'))
 }

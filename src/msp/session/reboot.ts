@@ -77,6 +77,8 @@ function waitForBoard() {
     device && { ...device, deviceIdentifier: link.deviceIdentifier },
   )
   clearInterval(timer)
+  // What stops a motor now may spin it under the settings that hold after the restart.
+  MSP.motors.end()
   timer = setTimeout(() => {
     // Not every kind of link closes with its board.
     if (lifecycle.linkOpen && link === lastLink()) dropStaleLink()

@@ -56,6 +56,7 @@ const { tabsOfBoard } = await import('./boardReady')
 const { MSP } = await import('../protocol/MSP')
 const { useCliBatch } = await import('../cli/cliBatch')
 const { process_data } = await import('../messages/dispatch')
+const { mspHelper } = await import('../messages/sharedMspHelper')
 const { serial } = await import('@/connection/serial')
 
 vi.useFakeTimers()
@@ -230,17 +231,71 @@ it('waits for a board that takes its time to start', async () => {
   expect(codes().slice(0, 5)).toEqual([1, 1, 1, 2, 3])
 })
 
-it('hears what a tab has to say as it ends, before the board may arm again', async () => {
-  await connect()
+/** The open tab stops the motors as it ends. */
+function stopMotorsAtEnd() {
   const end = watch(
     () => tabViewState.activeTabName,
-    () => MSP.send_message(214, [232, 3]),
+    () => {
+      end()
+      void mspHelper.setMotors([1000])
+    },
   )
   board.requests.length = 0
+}
+
+it('lets the board arm again only when it has answered the stop of the tab that ends', async () => {
+  await connect()
+  stopMotorsAtEnd()
+  board.faults.silent = { codes: [214], times: 3 }
   connectDisconnect()
+  await wait(500)
+  expect(codes()).toEqual([214, 214, 214, 214, 99])
+})
+
+it.each<[string, () => unknown]>([
+  ['disconnects', () => connectDisconnect()],
+  ['finds the link dead', () => wait(6000)],
+])('repeats a stop for a second, and closes the link, when the pilot %s', async (_, end) => {
+  await connect()
+  stopMotorsAtEnd()
+  board.faults.silent = {}
+  await end()
+  await wait(1100)
+  expect(connection.connectedTo).toBe(false)
+  const stops = codes().filter((code) => code === 214).length
+  expect([stops > 8, codes().includes(99)]).toEqual([true, false])
+  await wait(1000)
+  expect(codes().filter((code) => code === 214)).toHaveLength(stops)
+})
+
+it('does not close the link that is opened while it still waits for the last one', async () => {
+  await connect()
+  board.faults.silent = {}
+  connectDisconnect()
+  await wait(300)
+  serial.forceClose()
+  board.unplug()
   await wait(100)
-  end()
-  expect(codes()).toEqual([214, 99])
+  await connect()
+  await wait(1000)
+  expect(connection.connectionValid).toBe(true)
+})
+
+it('keeps a silent board while whoever has it erase pauses the status', async () => {
+  await connect()
+  const asked = board.waitFor(110)
+  await wait(300)
+  await asked
+  board.faults.silent = {}
+  await wait(300)
+  connection.pauseLiveData()
+  board.requests.length = 0
+  await wait(8000)
+  expect(new Set(codes()).size).toBe(1)
+  board.faults.silent = undefined
+  connection.resumeLiveData()
+  await wait(500)
+  expect(connection.connectionValid).toBe(true)
 })
 
 it('stays connected to a board that refuses to save', async () => {
@@ -388,6 +443,17 @@ it.each<Partial<Options>>([
   expect(connection.connectionValid).toBe(true)
   expect(lifecycle.isRebootWindowOpen).toBe(false)
   expect(lifecycle.state).toBe('CONNECTED')
+})
+
+it('repeats no motor values into the board that has restarted', async () => {
+  await connect({ reboot: 'keep', bootMs: 100, faults: { silent: { codes: [214] } } })
+  void mspHelper.setMotors([1500])
+  await wait(300)
+  expect(codes()).toContain(214)
+  reboot.reinitializeConnection()
+  board.requests.length = 0
+  await wait(1400)
+  expect(codes()).not.toContain(214)
 })
 
 it('gives up a board that stays away, without a dialog for each attempt', async () => {

@@ -20,10 +20,13 @@ export const quietTabs = ['cli', 'presets']
 
 let timer: ReturnType<typeof setInterval> | undefined
 
-/** Asks for the status once; completes when all has come, or when a tab change has ended it. */
+/** Asks for the status once; completes when all has come, or when a pause or a tab change has ended it. */
 export async function update_sensor_status(): Promise<void> {
   const board = useFlightControllerStore()
+  const connection = useConnectionStore()
   for (const code of polled) {
+    // Whoever has paused it knows why the board is silent: it may be erasing its flash.
+    if (connection.liveDataPaused) return
     if (code === MspCode.MSP_RAW_GPS && !hasSensor(board.config.activeSensors, 'gps')) return
     try {
       await MSP.promise(code)

@@ -1,3 +1,4 @@
+import { BUILD_OPTION_CODES } from '../../../src/msp/board/buildOptions'
 import { chars, text, u16, u32 } from '../bytes'
 import type { Options } from '../core'
 import { replace, replaceRow, row } from '../setCommands'
@@ -8,7 +9,10 @@ const firmwareVersion = (version: string) =>
   /^\d\.\d+\.\d+$/.test(version) ? version.split('.').map(Number) : [26, 6, 0, text(version)]
 
 // prettier-ignore
-export const subject = (api: number, { identifier, firmware, gps }: Options): Subject => ({
+export const subject = (
+  api: number,
+  { identifier, firmware, gps, buildOptions }: Options,
+): Subject => ({
   messages: {
     // MSP_API_VERSION
     1: [0, 1, api],
@@ -31,12 +35,7 @@ export const subject = (api: number, { identifier, firmware, gps }: Options): Su
     // MSP_BUILD_INFO
     5: [
       chars('Jun 12 2026'), chars('09:41:27'), chars('4be19c7'),
-      api >= 46 && [
-        4097, 4103, // CRSF and SBUS receivers
-        12306, // telemetry
-        8231, // DShot
-        16404, 16407, 16412, 16413, 16415, 16416, 16417, 16418, 16420, 16421, 16423, 16427, 0,
-      ].map(u16),
+      api >= 46 && [...buildOptions.map((name) => BUILD_OPTION_CODES[name]), 0].map(u16),
     ],
     // MSP_NAME, MSP_SET_NAME
     10: chars('Owl'),

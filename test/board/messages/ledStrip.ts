@@ -43,6 +43,7 @@ export const subject = (api: number): Subject => {
       127: modeColours,
       221([mode, state, colour = 0], { settings }) {
         const place = modeColours.findIndex((each) => each[0] === mode && each[1] === state)
+        if (place < 0) return false
         settings.read(127).set([colour], place * 3 + 2)
         return []
       },

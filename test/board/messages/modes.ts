@@ -43,6 +43,7 @@ export const subject = (api: number): Subject => {
       // MSP_SET_MODE_RANGE writes both.
       35([index = 0, mode = 0, channel = 0, start = 0, end = 0, logic, linkedTo], { settings }) {
         if (logic === undefined || linkedTo === undefined) throw new Error('wants 7 bytes')
+        if (index * 4 >= settings.read(34).length) return false
         settings.read(34).set([mode, channel, start, end], index * 4)
         settings.read(238).set([mode, logic, linkedTo], 1 + index * 3)
         return []

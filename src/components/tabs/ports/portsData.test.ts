@@ -7,5 +7,5 @@ import { loadPorts } from './portsData'
 
 it('gives no table to a pilot whose features a save would switch off', async () => {
   await connectMsp({ faults: { unsupported: { codes: [MspCode.MSP_FEATURE_CONFIG] } } })
-  await expect(loadPorts()).rejects.toThrow('features')
+  await expect(loadPorts()).rejects.toThrow('refused MSP_FEATURE_CONFIG')
 })

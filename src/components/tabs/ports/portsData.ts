@@ -2,7 +2,6 @@ import { MspCode } from '@/msp/protocol/codes'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { MSP } from '@/msp/protocol/MSP'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
-import { send } from '../shared/saveRoad'
 import { followPorts, writeRow } from './portRows'
 import type { PortRow } from './portRows'
 
@@ -11,8 +10,7 @@ import type { PortRow } from './portRows'
 export async function loadPorts(): Promise<void> {
   await MSP.promise(MspCode.MSP_VTX_CONFIG)
   // Saving the ports writes all features anew, also those that have nothing to do with ports.
-  const reply = await MSP.promise(MspCode.MSP_FEATURE_CONFIG)
-  if (reply?.unsupported) throw new Error('The flight controller does not tell its features')
+  await mspHelper.command(MspCode.MSP_FEATURE_CONFIG)
   await mspHelper.loadSerialConfig()
 }
 
@@ -22,6 +20,6 @@ export async function sendPorts(rows: readonly PortRow[]): Promise<void> {
   if (!features) throw new Error('Feature config is not loaded')
   board.serialConfig.ports = rows.map(writeRow)
   followPorts(features, board.serialConfig.ports)
-  await send(MspCode.MSP2_COMMON_SET_SERIAL_CONFIG)
-  await send(MspCode.MSP_SET_FEATURE_CONFIG)
+  await mspHelper.command(MspCode.MSP2_COMMON_SET_SERIAL_CONFIG)
+  await mspHelper.command(MspCode.MSP_SET_FEATURE_CONFIG)
 }

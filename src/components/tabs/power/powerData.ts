@@ -30,12 +30,6 @@ export async function loadPowerData(): Promise<void> {
   }
 }
 
-export async function loadReadings(): Promise<void> {
-  await MSP.promise(MspCode.MSP_VOLTAGE_METERS)
-  await MSP.promise(MspCode.MSP_CURRENT_METERS)
-  await MSP.promise(MspCode.MSP_BATTERY_STATE)
-}
-
 /** Fails when the board stays with another one: what is saved next would end up there. */
 export async function selectBatteryProfile(profile: number): Promise<void> {
   const { config } = useFlightControllerStore()

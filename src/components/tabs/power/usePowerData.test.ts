@@ -17,10 +17,14 @@ i18n.addResources({
   configurationSaveFailed: 'not saved',
 })
 
+let scope = effectScope()
+
 /** The board is on the first of three battery profiles, each with a capacity of 1480 mAh. */
 async function openTab() {
   const board = await connectMsp()
-  const tab = effectScope().run(usePowerData)
+  scope.stop()
+  scope = effectScope()
+  const tab = scope.run(usePowerData)
   if (!tab) throw new Error('The tab does not start')
   await tab.loadData()
   useLogStore().clear()

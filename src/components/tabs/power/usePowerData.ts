@@ -1,10 +1,9 @@
-import { ref } from 'vue'
+import { ref, watch } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { EVENT_CATEGORIES, getAnalytics } from '@/shell/analytics'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
-import { useIntervals } from '@/shell/timers'
 import {
   runIgnoringCancel,
   useDirtyTracker,
@@ -16,14 +15,11 @@ import type { Scales } from './calibration'
 import {
   changedScales,
   loadPowerData,
-  loadReadings,
   readSettings,
   selectBatteryProfile,
   sendPowerData,
   writeSettings,
 } from './powerData'
-
-const pollName = 'power_data_pull_slow'
 
 const logFailure = (error: unknown) => console.error('The battery settings were not read:', error)
 
@@ -31,13 +27,12 @@ const logFailure = (error: unknown) => console.error('The battery settings were 
 export function usePowerData() {
   const board = useFlightControllerStore()
   const connection = useConnectionStore()
-  const { addInterval, pauseInterval, resumeInterval } = useIntervals()
   const { isSaving, runSave } = useSaveRunner()
   const { saveToEeprom } = useSaveAndReboot()
 
   const settings = ref(readSettings(board))
   const { dirty, takeSnapshot, markClean } = useDirtyTracker(() => JSON.stringify(settings.value))
-  const isLoading = ref(false)
+  const isLoading = ref(true)
   /** For the usage statistics. */
   let calibrations: Record<string, 'Calibrated'> = {}
 
@@ -52,6 +47,11 @@ export function usePowerData() {
     if (!dirty.value) showSettings()
   }
 
+  async function loadData() {
+    await reload()
+    isLoading.value = false
+  }
+
   /** The board may go over to another profile by itself. */
   async function followProfile() {
     const isShown = board.config.batteryProfile === settings.value.profile
@@ -63,22 +63,12 @@ export function usePowerData() {
     }, logFailure)
     isLoading.value = false
   }
-
-  async function poll() {
-    await runIgnoringCancel(loadReadings, logFailure)
-    await followProfile()
-  }
-
-  async function loadData() {
-    await reload()
-    addInterval(pollName, poll, 200, true)
-  }
+  watch(() => [board.config.batteryProfile, dirty.value], followProfile)
 
   /** Unsaved changes belong to the profile that is left, and go with it. */
   async function changeBatteryProfile(profile: number) {
     isLoading.value = true
     connection.pauseLiveData()
-    pauseInterval(pollName)
     await runIgnoringCancel(async () => {
       await selectBatteryProfile(profile)
       await loadPowerData()
@@ -86,7 +76,6 @@ export function usePowerData() {
     }, logFailure)
     isLoading.value = false
     connection.resumeLiveData()
-    resumeInterval(pollName)
   }
 
   function applyCalibration(scales: Scales) {

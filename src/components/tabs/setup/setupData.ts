@@ -1,5 +1,5 @@
-import { MspCode, mspCodeName } from '@/msp/protocol/codes'
-import { isMspCancelledError, MspError } from '@/msp/protocol/errors'
+import { MspCode } from '@/msp/protocol/codes'
+import { isMspCancelledError } from '@/msp/protocol/errors'
 import { REBOOT_TYPES } from '@/msp/board/firmwareTables'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { MSP } from '@/msp/protocol/MSP'
@@ -25,13 +25,6 @@ export async function loadSetupData(): Promise<boolean> {
     console.warn('Error during Setup initialize sequence:', error)
   }
   return true
-}
-
-/** Gives every setting its default. Fails when the board refuses, or says nothing. */
-export async function resetSettings(): Promise<void> {
-  const code = MspCode.MSP_RESET_CONF
-  const reply = await MSP.promise(code)
-  if (reply?.unsupported) throw new MspError(`The board refused ${mspCodeName(code)}`, code)
 }
 
 export function rebootToBootloader(): void {
