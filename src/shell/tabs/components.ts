@@ -20,7 +20,7 @@ export const tabComponents: Readonly<Record<string, Load>> = {
   help: () => import('@/components/tabs/HelpTab.vue'),
   landing: () => import('@/components/tabs/landing/LandingTab.vue'),
   led_strip: notBuilt,
-  logging: notBuilt,
+  logging: () => import('@/components/tabs/logging/LoggingTab.vue'),
   motors: notBuilt,
   onboard_logging: notBuilt,
   osd: notBuilt,
