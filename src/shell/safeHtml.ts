@@ -20,7 +20,7 @@ const harmlessMarkup = /<\/?(?:b|br|code|em|i|strong)>|&(?:amp|lt|gt|quot|#39);/
 export const sanitize = (html: string): string =>
   /[<&]/.test(html.replace(harmlessMarkup, '')) ? DOMPurify.sanitize(html) : html
 
-/** The one way by which HTML reaches the page: `<p v-safe-html="message" />`. */
+/** The way by which HTML of our own reaches the page: `<p v-safe-html="message" />`. */
 export const vSafeHtml: Directive<HTMLElement, string | undefined> = (
   element,
   { value, oldValue },

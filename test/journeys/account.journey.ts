@@ -140,10 +140,14 @@ test('the welcome page shows a sponsor, but without internet access nobody is as
   services,
 }) => {
   const route = 'GET /build/api/app/sponsors/light/landing'
-  services.next(route, { body: '<b onclick="alert()">Long-range motors</b>' })
+  const tile = `<style>aside { display: none }</style><i style="position: fixed; inset: 0"></i>
+    <b onclick="alert()">Long-range motors</b>`
+  services.next(route, { body: tile })
   await startApp(page, { darkTheme: 1 })
   await expect(page.getByText('Long-range motors')).toBeVisible()
   await expect(page.locator('[onclick]')).toHaveCount(0)
+  // The tile lies over nothing but itself.
+  await press(page, 'Documentation & Support')
 
   await signInWithCode(page)
   await expect(account(page)).toBeVisible()

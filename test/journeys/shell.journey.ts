@@ -111,3 +111,12 @@ test.describe('on a phone', () => {
     await expect(help).toBeHidden()
   })
 })
+
+test('no link is shown that leads nowhere', async ({ page }) => {
+  await startApp(page)
+  await expect(page.getByText('Flying and reporting what you find')).toBeVisible()
+  await expect(page.getByText('Here is where to begin')).toHaveCount(0)
+  await page.getByRole('button', { name: 'Documentation & Support' }).click()
+  await expect(page.locator('.tab-help')).toBeVisible()
+  await expect(page.locator('a:not([href])')).toHaveCount(0)
+})

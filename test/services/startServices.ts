@@ -4,18 +4,20 @@ import type { AddressInfo } from 'node:net'
 import { setTimeout as pause } from 'node:timers/promises'
 import { accountRoutes } from './account'
 import { buildRoutes } from './build'
+import { mapRoutes } from './map'
 
 export interface Heard {
   method: string
   /** With the prefix of the service: "/login/api/token". */
   path: string
+  query: URLSearchParams
   headers: IncomingMessage['headers']
   body: string
 }
 
 export interface Answer {
   status?: number
-  /** A text is sent as it is, anything else as JSON. */
+  /** Text and bytes are sent as they are, anything else as JSON. */
   body?: unknown
   headers?: Record<string, string>
   /** In milliseconds. */
@@ -23,14 +25,35 @@ export interface Answer {
   hangUp?: boolean
 }
 
-/** What answers to "POST /login/api/token" and so on. A star in the path stands for one part of it. */
-export type Routes = Record<string, (request: Heard, part: string) => Answer | Promise<Answer>>
+/**
+ * What answers to "POST /login/api/token" and so on, whatever the query. Each star in the path stands
+ * for a part of it, which the answer gets.
+ */
+export type Routes = Record<
+  string,
+  (request: Heard, ...parts: string[]) => Answer | Promise<Answer>
+>
 
 const openToAll = {
   'Access-Control-Allow-Origin': '*',
   'Access-Control-Allow-Methods': 'GET, POST, PUT, DELETE',
-  'Access-Control-Allow-Headers': 'Authorization, X-CFG-VER, Content-Type',
   'Access-Control-Expose-Headers': 'Content-Disposition',
+}
+
+/** What stands where a route has its stars; nothing when the request is for another. */
+function starsOf(route: string, called: string): string[] | undefined {
+  const wanted = route.split('/')
+  const parts = called.split('/')
+  const fits = wanted.every((part, i) => part === '*' || part === parts[i])
+  if (!fits || wanted.length !== parts.length) return undefined
+  return parts.filter((_, i) => wanted[i] === '*').map(decodeURIComponent)
+}
+
+/** How an answer's body leaves, and as what. */
+function encode(body: unknown): [type: string, data: string | Uint8Array] {
+  if (typeof body === 'string') return ['text/plain', body]
+  if (body instanceof Uint8Array) return ['application/octet-stream', body]
+  return ['application/json', JSON.stringify(body)]
 }
 
 const analytics: Routes = { 'POST /analytics/analytics/*': () => ({}) }
@@ -40,30 +63,33 @@ const analytics: Routes = { 'POST /analytics/analytics/*': () => ({}) }
  * they hear, and give one answer after the other that a test has set by `next`.
  */
 export async function startServices() {
-  const routes = { ...analytics, ...accountRoutes(), ...buildRoutes }
+  const routes = { ...analytics, ...accountRoutes(), ...buildRoutes, ...mapRoutes }
   const heard: Heard[] = []
   const scripted = new Map<string, Answer[]>()
+  const allowedHeaders = ['Authorization', 'X-CFG-VER', 'Content-Type']
 
   async function answerTo(request: Heard): Promise<Answer> {
     const called = `${request.method} ${request.path}`
     const set = scripted.get(called)?.shift()
     if (set) return set
     for (const [route, answer] of Object.entries(routes)) {
-      const match = new RegExp(`^${route.replace('*', '([^/]+)')}$`).exec(called)
-      if (match) return answer(request, decodeURIComponent(match[1] ?? ''))
+      const parts = starsOf(route, called)
+      if (parts) return answer(request, ...parts)
     }
     return { status: 404, body: `Nobody answers to ${called}.` }
   }
 
   async function serve(message: IncomingMessage, response: ServerResponse) {
     if (message.method === 'OPTIONS') {
-      response.writeHead(204, openToAll).end()
+      const allowed = { 'Access-Control-Allow-Headers': allowedHeaders.join(', ') }
+      response.writeHead(204, { ...openToAll, ...allowed }).end()
       return
     }
     const chunks: Buffer[] = []
     for await (const chunk of message) chunks.push(chunk as Buffer)
-    const { method = '', url: path = '', headers } = message
-    const request = { method, path, headers, body: Buffer.concat(chunks).toString() }
+    const { method = '', url = '', headers } = message
+    const { pathname: path, searchParams: query } = new URL(url, 'http://localhost')
+    const request = { method, path, query, headers, body: Buffer.concat(chunks).toString() }
     heard.push(request)
     const { status = 200, body = '', hangUp, delay, ...answer } = await answerTo(request)
     if (delay) await pause(delay)
@@ -71,10 +97,9 @@ export async function startServices() {
       message.socket.destroy()
       return
     }
-    const isText = typeof body === 'string'
-    const type = isText ? 'text/plain' : 'application/json'
+    const [type, data] = encode(body)
     response.writeHead(status, { ...openToAll, 'Content-Type': type, ...answer.headers })
-    response.end(isText ? body : JSON.stringify(body))
+    response.end(data)
   }
 
   const server = createServer((message, response) => void serve(message, response))
@@ -85,6 +110,10 @@ export async function startServices() {
     /** Sets what the next requests to a route get: `next('POST /login/api/token', { status: 401 })`. */
     next(route: string, ...answers: Answer[]) {
       scripted.set(route, [...(scripted.get(route) ?? []), ...answers])
+    },
+    /** Lets pages send headers that only one service wants. */
+    allowHeaders(...names: string[]) {
+      allowedHeaders.push(...names)
     },
     close() {
       server.closeAllConnections()

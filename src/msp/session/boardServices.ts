@@ -1,8 +1,8 @@
 import { buildApi } from '@/account/buildApi'
 import { pause } from '@/shell/pause'
 import { EVENT_CATEGORIES, getAnalytics } from '@/shell/analytics'
+import { sha256 } from '@/shell/hashes'
 import { isOnlineAndUnmetered } from '@/shell/settings'
-import { sha256 } from '@/shell/sha256'
 import { isAtLeast } from '@/shell/versions'
 import type { BoardConfig } from '../board/state'
 import { API_VERSION_1_46 } from '../board/versions'
@@ -37,7 +37,7 @@ export function reportBoard(config: BoardConfig): void {
     flightControllerIdentifier: config.flightControllerIdentifier,
     mcu: config.targetName,
     // Tells boards apart, but not which board it is.
-    deviceIdentifier: sha256(config.deviceIdentifier),
+    deviceIdentifier: sha256(new TextEncoder().encode(config.deviceIdentifier)),
     buildKey: config.buildKey,
   })
 }
