@@ -29,3 +29,19 @@ test('general settings are saved once, and are there after the restart', async (
   await expect(save).toBeDisabled()
   expect(codesOf(board).filter((code) => code === 250)).toHaveLength(1)
 })
+
+test('what is not saved changes nothing outside the tab', async ({ page, makeBoard }) => {
+  const board = await makeBoard()
+  await openTab(page, board, 'configuration')
+  const osdTab = page.getByRole('button', { name: 'OSD', exact: true })
+  const osd = page.getByRole('switch', { name: 'OSD', exact: false }).first()
+  await expect(osd).toBeChecked()
+  await osd.click()
+  await expect(osd).not.toBeChecked()
+  await expect(osdTab).toBeVisible()
+
+  await page.getByRole('button', { name: 'Setup', exact: true }).click()
+  await expect(page.locator('.tab-setup')).toBeVisible()
+  await page.getByRole('button', { name: 'Configuration', exact: true }).click()
+  await expect(osd).toBeChecked()
+})

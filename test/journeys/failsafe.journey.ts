@@ -64,10 +64,14 @@ test('channels tell what they are for, in the words of the board', async ({ page
 test.describe('settings that were not read', () => {
   test.use({ expectedErrors: [/^Failed to load Failsafe configuration/] })
 
-  test('cannot be saved', async ({ page, makeBoard }) => {
+  test('cannot be saved until they are', async ({ page, makeBoard }) => {
     const board = await makeBoard({ faults: { silent: { codes: [rxFailConfig] } } })
     await openTab(page, board, 'failsafe', { expertMode: true })
     await expect(page.getByText('did not tell all of its settings')).toBeVisible({ timeout: 6000 })
     await expect(saveButton(page)).toHaveCount(0)
+    board.faults.silent = undefined
+    await page.getByRole('button', { name: 'Try again' }).click()
+    await expect(saveButton(page)).toBeDisabled()
+    await expect(page.getByText('did not tell all of its settings')).toHaveCount(0)
   })
 })

@@ -1,4 +1,4 @@
-import { codesOf, expect, expectDisconnected, logLines, startApp, test } from './boards'
+import { codesOf, expect, expectDisconnected, logLines, mainButton, startApp, test } from './boards'
 import type { Page } from '@playwright/test'
 
 const save = (page: Page) => page.getByRole('button', { name: 'Save and Reboot' })
@@ -26,6 +26,18 @@ test('what the board refuses to keep stays to be saved', async ({ page, makeBoar
   await board.waitFor(68)
   await expect(page.getByRole('dialog')).toContainText('Rebooting')
   expect(await logLines(page)).toContain('Settings saved on the flight controller')
+})
+
+test('nothing cuts a save off', async ({ page, makeBoard }) => {
+  const board = await makeBoard({ faults: { delay: { codes: [250], ms: 900 } } })
+  await rename(page, board.url)
+  await save(page).click()
+  await page.getByRole('button', { name: 'Ports', exact: true }).click()
+  await mainButton(page).click()
+  await board.waitFor(68)
+  expect(Buffer.from(board.settings.stored['12294/2'] ?? []).toString()).toContain('Heron')
+  const refusals = (await logLines(page)).filter((line) => line.includes('wait for current'))
+  expect(refusals).toHaveLength(2)
 })
 
 test('a board that falls silent does not hold the button', async ({ page, makeBoard }) => {

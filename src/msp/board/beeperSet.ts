@@ -54,6 +54,17 @@ export class BeeperSet {
     this.items = allBeepers.filter(({ name }) => names?.includes(name) ?? true)
   }
 
+  /** For a tab to edit, while everybody else goes by what the board has. */
+  copy(): BeeperSet {
+    const copy: BeeperSet = Object.create(BeeperSet.prototype)
+    return Object.assign(copy, this)
+  }
+
+  /** Two sets of the same beepers differ in what is off. */
+  toJSON() {
+    return this.disabledMask
+  }
+
   getDisabledMask(): number {
     return this.disabledMask
   }

@@ -82,6 +82,17 @@ export class FeatureSet {
       .sort((a, b) => byName.compare(a.name, b.name))
   }
 
+  /** For a tab to edit, while everybody else goes by what the board has. */
+  copy(): FeatureSet {
+    const copy: FeatureSet = Object.create(FeatureSet.prototype)
+    return Object.assign(copy, this, { changes: {} })
+  }
+
+  /** Two sets of one board differ in what is on. */
+  toJSON() {
+    return this.mask
+  }
+
   getFeatures() {
     return this.features
   }

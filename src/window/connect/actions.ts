@@ -3,6 +3,7 @@ import { connectDisconnect } from '@/msp/session/serialBackend'
 import { getConnectionLifecycle } from '@/shell/connection'
 import { isExpertMode } from '@/shell/expertMode'
 import { setConfig } from '@/shell/settings'
+import { canSwitchTab } from '@/shell/tabs/switchTab'
 
 type Picker = typeof DeviceHandler.devicePicker
 
@@ -38,9 +39,12 @@ export function usableSelection(): string {
   return usable ? selectedDevice : 'noselection'
 }
 
-/** `connectDisconnect` alone would open a new link if this one has just gone. */
+/**
+ * `connectDisconnect` alone would open a new link if this one has just gone. Like a tab change, the end
+ * of the link waits for a save.
+ */
 export function disconnect(): void {
-  if (getConnectionLifecycle().linkOpen) connectDisconnect()
+  if (getConnectionLifecycle().linkOpen && canSwitchTab(false)) connectDisconnect()
 }
 
 /** Connects to the selection. Without one, the pilot grants a device or types an address. */

@@ -1,12 +1,13 @@
-import { MspCode } from '@/msp/protocol/codes'
-import { MSP } from '@/msp/protocol/MSP'
+import type { FlightController } from '@/msp/board/flightController'
+import { useFlightControllerStore } from '@/msp/board/flightController'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
-import { send } from '../shared/saveRoad'
+import { MspCode } from '@/msp/protocol/codes'
+import { read, send } from '../shared/saveRoad'
 
-/** What the failsafe tab asks of the board, and what it tells it. */
+/** How the failsafe tab and the board exchange settings. */
 
-export async function loadFailsafeData(): Promise<void> {
-  for (const code of [
+export const loadFailsafeData = () =>
+  read([
     MspCode.MSP_RX_CONFIG,
     MspCode.MSP_FAILSAFE_CONFIG,
     MspCode.MSP_GPS_RESCUE,
@@ -17,12 +18,29 @@ export async function loadFailsafeData(): Promise<void> {
     MspCode.MSP_RC,
     MspCode.MSP_RSSI_CONFIG,
     MspCode.MSP_MODE_RANGES,
-  ]) {
-    await MSP.promise(code)
-  }
-}
+  ])
 
-export async function sendFailsafeData(): Promise<void> {
+/** The tab's working copy. */
+export const readSettings = ({
+  rxConfig: { rx_min_usec, rx_max_usec },
+  failsafeConfig,
+  gpsRescue,
+  rxFailConfig,
+}: FlightController) => ({
+  pulses: { rx_min_usec, rx_max_usec },
+  failsafe: { ...failsafeConfig },
+  rescue: { ...gpsRescue },
+  channels: rxFailConfig.map((channel) => ({ ...channel })),
+})
+export type FailsafeSettings = ReturnType<typeof readSettings>
+
+export async function sendFailsafeData(settings: FailsafeSettings): Promise<void> {
+  const board = useFlightControllerStore()
+  Object.assign(board.rxConfig, settings.pulses)
+  Object.assign(board.failsafeConfig, settings.failsafe)
+  Object.assign(board.gpsRescue, settings.rescue)
+  board.rxFailConfig = settings.channels.map((channel) => ({ ...channel }))
+
   await send(MspCode.MSP_SET_RX_CONFIG)
   await send(MspCode.MSP_SET_FAILSAFE_CONFIG)
   await mspHelper.sendRxFailConfig()

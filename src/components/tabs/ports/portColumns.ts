@@ -1,7 +1,7 @@
 import type { FlightController } from '@/msp/board/flightController'
 import { API_VERSION_1_47 } from '@/msp/board/versions'
 import type { TextKeyWith } from '@/shell/i18n'
-import type { PortGroup } from './portFunctions'
+import type { PortFunctionName, PortGroup } from './portFunctions'
 import type { PortRow } from './portRows'
 
 /** What the pilot sets of a port, each with the speed that belongs to it. */
@@ -10,8 +10,17 @@ export interface PortColumn {
   field: 'msp' | 'rxSerial' | PortGroup
   label: TextKeyWith
   help?: TextKeyWith
-  speed?: { field: Extract<keyof PortRow, `${string}_baudrate`>; rates: string[] }
+  speed?: {
+    field: Extract<keyof PortRow, `${string}_baudrate`>
+    rates: string[]
+    /** The only function that goes by it. */
+    of?: PortFunctionName
+  }
 }
+
+/** Whether the port does something at the speed of this column. */
+export const usesSpeed = (port: PortRow, { field, speed }: PortColumn): boolean =>
+  speed?.of ? port[field] === speed.of : Boolean(port[field])
 
 const common = ['19200', '38400', '57600', '115200']
 
@@ -40,6 +49,7 @@ export function portColumns({ isApiVersionSupported }: FlightController): PortCo
       label: 'portsSensorIn',
       speed: {
         field: 'gps_baudrate',
+        of: 'GPS',
         rates: ['AUTO', '9600', ...common, ...(from147 ? ['230400'] : [])],
       },
     },
@@ -48,6 +58,7 @@ export function portColumns({ isApiVersionSupported }: FlightController): PortCo
       label: 'portsPeripherals',
       speed: {
         field: 'blackbox_baudrate',
+        of: 'BLACKBOX',
         rates: ['AUTO', ...common, '230400', '250000', '1500000', '2000000', '2470000'],
       },
     },

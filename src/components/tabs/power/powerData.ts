@@ -1,12 +1,10 @@
 import { MspCode } from '@/msp/protocol/codes'
 import type { FlightController } from '@/msp/board/flightController'
 import { useFlightControllerStore } from '@/msp/board/flightController'
-import { MSP } from '@/msp/protocol/MSP'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspTextType } from '@/msp/protocol/textField'
 import { API_VERSION_1_48 } from '@/msp/board/versions'
-import { useConnectionStore } from '@/shell/connection'
-import { send } from '../shared/saveRoad'
+import { read, send } from '../shared/saveRoad'
 
 /** How the power tab and the board exchange settings. */
 
@@ -14,31 +12,16 @@ export const hasBatteryProfiles = (board: FlightController) =>
   board.isApiVersionSupported(API_VERSION_1_48) && board.config.numberOfBatteryProfiles > 0
 
 export async function loadPowerData(): Promise<void> {
-  for (const code of [
-    MspCode.MSP_STATUS_EX,
+  await read([
     MspCode.MSP_VOLTAGE_METERS,
     MspCode.MSP_CURRENT_METERS,
     MspCode.MSP_CURRENT_METER_CONFIG,
     MspCode.MSP_VOLTAGE_METER_CONFIG,
     MspCode.MSP_BATTERY_STATE,
     MspCode.MSP_BATTERY_CONFIG,
-  ]) {
-    await MSP.promise(code)
-  }
+  ])
   if (hasBatteryProfiles(useFlightControllerStore())) {
     await send(MspCode.MSP2_GET_TEXT, MspTextType.BATTERY_PROFILE_NAME)
-  }
-}
-
-/** Fails when the board stays with another one: what is saved next would end up there. */
-export async function selectBatteryProfile(profile: number): Promise<void> {
-  const { config } = useFlightControllerStore()
-  // The demo board does as it is told, but does not answer.
-  if (useConnectionStore().virtualMode) config.batteryProfile = profile
-  await MSP.promise(MspCode.MSP_SELECT_SETTING, [64 | profile])
-  await MSP.promise(MspCode.MSP_STATUS_EX)
-  if (config.batteryProfile !== profile) {
-    throw new Error(`The flight controller does not switch to battery profile ${profile + 1}`)
   }
 }
 
@@ -55,7 +38,6 @@ const copies = <T extends object>(list: readonly T[]): T[] => list.map((entry) =
 
 /** The tab's working copy. */
 export const readSettings = (board: FlightController) => ({
-  profile: board.config.batteryProfile,
   profileName: board.config.batteryProfileNames[board.config.batteryProfile] ?? '',
   battery: { ...board.batteryConfig },
   voltageMeters: copies(board.voltageMeterConfigs),
@@ -64,7 +46,7 @@ export const readSettings = (board: FlightController) => ({
 export type PowerSettings = ReturnType<typeof readSettings>
 
 export function writeSettings(board: FlightController, settings: PowerSettings): void {
-  board.config.batteryProfileNames[settings.profile] = settings.profileName
+  board.config.batteryProfileNames[board.config.batteryProfile] = settings.profileName
   Object.assign(board.batteryConfig, settings.battery)
   board.voltageMeterConfigs = copies(settings.voltageMeters)
   board.currentMeterConfigs = copies(settings.currentMeters)

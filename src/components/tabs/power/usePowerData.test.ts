@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import '@/shell/storeRoot'
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import { MspCode } from '@/msp/protocol/codes'
@@ -13,20 +13,19 @@ vi.useFakeTimers()
 for (const level of ['log', 'info', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
 i18n.addResources({
   powerReceivedBatteryProfile: 'profile {{1}}',
+  profileNotSelected: 'not changed',
   configurationEepromSaved: 'saved',
   configurationSaveFailed: 'not saved',
 })
 
-let scope = effectScope()
-
 /** The board is on the first of three battery profiles, each with a capacity of 1480 mAh. */
 async function openTab() {
   const board = await connectMsp()
-  scope.stop()
-  scope = effectScope()
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
   const tab = scope.run(usePowerData)
   if (!tab) throw new Error('The tab does not start')
-  await tab.loadData()
+  await tab.reload()
   useLogStore().clear()
   return {
     board,
@@ -38,7 +37,7 @@ async function openTab() {
       await vi.advanceTimersByTimeAsync(300)
     },
     async save() {
-      void tab.saveConfig()
+      void tab.save()
       await vi.advanceTimersByTimeAsync(300)
     },
     /** In mAh, by profile. */
@@ -54,16 +53,16 @@ async function openTab() {
 it('follows the board to another profile', async () => {
   const { tab, changeOnBoard, told } = await openTab()
   await changeOnBoard(2)
-  expect([tab.settings.value.profile, tab.dirty.value, told()]).toEqual([2, false, ['profile 3']])
+  expect([tab.profiles.shown.battery, tab.frame.dirty, told()]).toEqual([2, false, ['profile 3']])
 })
 
 it('saves into the profile that the pilot has changed, wherever the board is', async () => {
   const { tab, changeOnBoard, save, capacity, told } = await openTab()
   tab.settings.value.battery.capacity = 1300
   await changeOnBoard(1)
-  expect([tab.settings.value.profile, tab.dirty.value, told()]).toEqual([0, true, []])
+  expect([tab.profiles.shown.battery, tab.frame.dirty, told()]).toEqual([0, true, []])
   await save()
-  expect([capacity(0), capacity(1), tab.dirty.value]).toEqual([1300, 1480, false])
+  expect([capacity(0), capacity(1), tab.frame.dirty]).toEqual([1300, 1480, false])
 })
 
 it('saves nothing when the board stays with another profile', async () => {
@@ -72,21 +71,23 @@ it('saves nothing when the board stays with another profile', async () => {
   await changeOnBoard(1)
   board.faults.unsupported = { codes: [MspCode.MSP_SELECT_SETTING] }
   await save()
-  expect([capacity(0), capacity(1), tab.dirty.value]).toEqual([1480, 1480, true])
-  expect(told()).toEqual(['not saved'])
+  expect([capacity(0), capacity(1), tab.frame.dirty]).toEqual([1480, 1480, true])
+  expect(told()).toEqual(['not changed'])
 })
 
 it('changes the profile, and leaves unsaved changes behind', async () => {
-  const { board, tab, capacity } = await openTab()
+  const { board, tab, capacity, told } = await openTab()
   tab.settings.value.battery.capacity = 1300
-  await tab.changeBatteryProfile(1)
-  const { profile, battery } = tab.settings.value
-  expect([profile, battery.capacity, tab.dirty.value]).toEqual([1, 1480, false])
+  await tab.selectProfile('battery', 1)
+  expect([tab.profiles.shown.battery, tab.settings.value.battery.capacity]).toEqual([1, 1480])
+  expect(tab.frame.dirty).toBe(false)
   expect([capacity(0), capacity(1)]).toEqual([1480, 1480])
 
   board.faults.unsupported = { codes: [MspCode.MSP_SELECT_SETTING] }
-  await tab.changeBatteryProfile(2)
-  expect([tab.settings.value.profile, tab.isLoading.value]).toEqual([1, false])
+  tab.settings.value.battery.capacity = 1300
+  await tab.selectProfile('battery', 2)
+  expect([tab.profiles.shown.battery, tab.frame.dirty, tab.frame.loading]).toEqual([1, true, false])
+  expect(told()).toEqual(['not changed'])
 })
 
 it('keeps what is changed during a save, and reads the rest anew', async () => {
@@ -95,12 +96,12 @@ it('keeps what is changed during a save, and reads the rest anew', async () => {
   const saving = save()
   tab.settings.value.battery.capacity = 1200
   await saving
-  expect([tab.settings.value.battery.capacity, tab.dirty.value]).toEqual([1200, true])
+  expect([tab.settings.value.battery.capacity, tab.frame.dirty]).toEqual([1200, true])
 
   // Once the settings are safe, a silent board is no failed save.
   board.faults.silent = { codes: [MspCode.MSP_BATTERY_CONFIG] }
   await save()
   await vi.advanceTimersByTimeAsync(4000)
-  expect([tab.dirty.value, tab.isSaving.value]).toEqual([false, false])
+  expect([tab.frame.dirty, tab.frame.saving]).toEqual([false, false])
   expect(told()).not.toContain('not saved')
 })

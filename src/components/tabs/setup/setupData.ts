@@ -3,6 +3,7 @@ import { isMspCancelledError } from '@/msp/protocol/errors'
 import { REBOOT_TYPES } from '@/msp/board/firmwareTables'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { MSP } from '@/msp/protocol/MSP'
+import { read } from '../shared/saveRoad'
 
 /** What the setup tab asks of the board. */
 
@@ -19,7 +20,7 @@ const readOnce = [
 /** Gives whether the tab is still there to show it. What the board does not tell stays as it was. */
 export async function loadSetupData(): Promise<boolean> {
   try {
-    for (const code of readOnce) await MSP.promise(code)
+    await read(readOnce)
   } catch (error) {
     if (isMspCancelledError(error)) return false
     console.warn('Error during Setup initialize sequence:', error)

@@ -4,13 +4,16 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { ref } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import type { Faults } from '../../../../test/board/faults'
+import { FeatureSet } from '@/msp/board/featureSet'
 import { MspCode } from '@/msp/protocol/codes'
 import { MspCancelledError } from '@/msp/protocol/errors'
 import { MSP } from '@/msp/protocol/MSP'
+import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { useLogStore } from '@/shell/log/store'
 import {
   runIgnoringCancel,
+  sendFeatures,
   useDirtyTracker,
   useSaveAndReboot,
   useSaveRunner,
@@ -95,6 +98,20 @@ it.each([
   expect(isSaving.value).toBe(false)
 })
 
+it('holds the link while it saves, but not while it asks', async () => {
+  const connection = useConnectionStore()
+  const { isSaving, runSave } = useSaveRunner()
+  const task = vi.fn(async () => expect(connection.connectLock).toBe(true))
+  // Another dialog may come up in place of the question, which is then never answered.
+  void runSave(task, { confirm: () => new Promise(() => {}) })
+  expect([isSaving.value, connection.connectLock]).toEqual([false, false])
+  expect(await runSave(task, { confirm: async () => false })).toBe(false)
+  expect(task).not.toHaveBeenCalled()
+  expect(await runSave(task, { confirm: async () => true })).toBe(true)
+  expect(task).toHaveBeenCalledOnce()
+  expect(connection.connectLock).toBe(false)
+})
+
 it('ends a load quietly when its tab is left, and no other way', async () => {
   const onError = vi.fn()
   const leave = () => Promise.reject(new MspCancelledError('left'))
@@ -103,6 +120,26 @@ it('ends a load quietly when its tab is left, and no other way', async () => {
   expect(onError).not.toHaveBeenCalled()
   await runIgnoringCancel(() => Promise.reject(new Error('no answer')), onError)
   expect(onError).toHaveBeenCalledOnce()
+})
+
+it('lets the application go by new features only once the board has them', async () => {
+  const { faults, store } = await connectMsp()
+  const features = new FeatureSet(store.config)
+  features.enable('OSD')
+  store.features.features = features
+  const wanted = features.copy()
+  wanted.updateData({ name: 'OSD', checked: false })
+  const hasOsd = () => store.features.features?.isEnabled('OSD')
+  expect(hasOsd()).toBe(true)
+
+  faults.badChecksum = { codes: [MspCode.MSP_SET_FEATURE_CONFIG] }
+  await expect(sendFeatures(wanted)).rejects.toThrow('CRC')
+  expect(hasOsd()).toBe(true)
+  faults.badChecksum = undefined
+  await sendFeatures(wanted)
+  expect(hasOsd()).toBe(false)
+  wanted.enable('OSD')
+  expect(hasOsd()).toBe(false)
 })
 
 const codes = [MspCode.MSP_EEPROM_WRITE]
@@ -123,7 +160,11 @@ it.each<{ board: string; faults: Faults; writes: number; saved: boolean }>([
   markClean('old')
   const { isSaving, runSave } = useSaveRunner()
   const { saveAndReboot } = useSaveAndReboot()
-  reboot.mockImplementation(() => expect(MSP.callbacks).toEqual([]))
+  reboot.mockImplementation(() => {
+    expect(MSP.callbacks).toEqual([])
+    // The demo board leaves its link to restart.
+    expect(useConnectionStore().connectLock).toBe(false)
+  })
 
   void runSave(async () => {
     await saveAndReboot()

@@ -1,28 +1,39 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, markRaw, ref } from 'vue'
+import type { FeatureSet } from '@/msp/board/featureSet'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
+import { MspCode } from '@/msp/protocol/codes'
 import { isMspCancelledError, MspCrcError } from '@/msp/protocol/errors'
 import { MSP } from '@/msp/protocol/MSP'
 import { reinitializeConnection } from '@/msp/session/reboot'
-import { mspHelper } from '@/msp/messages/sharedMspHelper'
+import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { tabSwitchCleanup } from '@/shell/tabs/switchTab'
 
 /**
- * How every tab loads and saves. One whose settings go to the board as a whole says to `useSettingsTab`
- * how they are read and sent. Others put their save together from the pieces, in the same order.
+ * The pieces from which every tab puts together how it loads and saves. One whose settings go to the
+ * board as a whole leaves that to `useSettingsTab`.
  */
+
+export type DirtyTracker = ReturnType<typeof useDirtyTracker>
 
 /** Tells whether the values on the screen differ from those last loaded or saved. */
 export function useDirtyTracker(takeSnapshot: () => string) {
   /** None until all has been loaded: before that, there is nothing to save. */
   const baseline = ref<string>()
-  return {
+  // A store may hold it, and would else unwrap `dirty`.
+  return markRaw({
     dirty: computed(() => baseline.value !== undefined && baseline.value !== takeSnapshot()),
     takeSnapshot,
     markClean(snapshot = takeSnapshot()) {
       baseline.value = snapshot
     },
-  }
+    /** For a load that begins anew. */
+    forget() {
+      baseline.value = undefined
+    },
+  })
 }
 
 /** Runs what loads a tab. When the pilot leaves the tab or the link closes, it just ends. */
@@ -38,9 +49,46 @@ export async function runIgnoringCancel<T>(
   }
 }
 
+/** A damaged answer says neither yes nor no, and asking twice does no harm. */
+async function repeatIfDamaged<T>(ask: () => Promise<T>): Promise<T> {
+  try {
+    return await ask()
+  } catch (error) {
+    if (!(error instanceof MspCrcError)) throw error
+    return ask()
+  }
+}
+
+/** Reads messages from the board into the store, one after the other. */
+export async function read(codes: readonly number[]): Promise<void> {
+  for (const code of codes) await repeatIfDamaged(() => MSP.promise(code))
+}
+
 /** Tells the board what the store holds. */
-export const send = (code: number, argument?: number) =>
-  MSP.promise(code, mspHelper.crunch(code, argument))
+export function send(code: number, argument?: number) {
+  const payload = mspHelper.crunch(code, argument)
+  return repeatIfDamaged(() => MSP.promise(code, payload))
+}
+
+/** Like `send`, for what must not pass for done when the board refuses it. */
+export function command(code: number) {
+  const payload = mspHelper.crunch(code)
+  return repeatIfDamaged(() => mspHelper.command(code, payload))
+}
+
+/** Gives the board a tab's own set of features. Only then does the application go by it. */
+export async function sendFeatures(features: FeatureSet): Promise<void> {
+  const board = useFlightControllerStore()
+  const before = board.features.features
+  board.features.features = features
+  try {
+    await command(MspCode.MSP_SET_FEATURE_CONFIG)
+    board.features.features = features.copy()
+  } catch (error) {
+    board.features.features = before
+    throw error
+  }
+}
 
 /** What went wrong, with the text that tells the pilot which part of the save it was. */
 type SaveFailure = object & { saveFailureMessage?: string }
@@ -53,85 +101,64 @@ export function withSaveFailureMessage(error: unknown, message: string): SaveFai
   return failure
 }
 
-/** Runs one save at a time, and tells the pilot when it fails. */
+/** Gives the text of a failure to the log, where the pilot reads it. */
+export function tellFailure(error: unknown): void {
+  const { saveFailureMessage } = Object(error) as SaveFailure
+  writeAppLog(saveFailureMessage ?? i18n.getMessage('configurationSaveFailed'))
+}
+
+interface SaveOptions {
+  /** Asked before anything is sent. `false` ends the save without a word. */
+  confirm?: () => boolean | Promise<boolean>
+  onError?: (error: unknown) => void
+}
+
+/** Runs one save at a time, and tells the pilot when it fails. Meanwhile no other tab can open. */
 export function useSaveRunner() {
   const isSaving = ref(false)
 
+  /** Gives whether the save went through. */
   async function runSave(
     task: () => Promise<unknown>,
-    { onError }: { onError?: (error: unknown) => void } = {},
-  ): Promise<void> {
-    if (isSaving.value) return
+    { confirm, onError }: SaveOptions = {},
+  ): Promise<boolean> {
+    // Nothing is held while the pilot is asked: if another dialog comes up, he never answers.
+    if (confirm && !(await confirm())) return false
+    if (isSaving.value) return false
     isSaving.value = true
+    useConnectionStore().connectLock = true
     try {
       await task()
+      return true
     } catch (error) {
-      if (isMspCancelledError(error)) return
+      if (isMspCancelledError(error)) return false
       console.error('Save failed:', error)
-      const { saveFailureMessage } = Object(error) as SaveFailure
-      writeAppLog(saveFailureMessage ?? i18n.getMessage('configurationSaveFailed'))
+      tellFailure(error)
       onError?.(error)
+      return false
     } finally {
       isSaving.value = false
+      useConnectionStore().connectLock = false
     }
   }
   return { isSaving, runSave }
 }
 
 /** Makes the board keep its settings. Fails when it refuses, or says nothing. */
-async function saveToEeprom(): Promise<void> {
-  try {
-    await mspHelper.writeConfiguration()
-  } catch (error) {
-    // A damaged answer says neither yes nor no, and writing twice does no harm.
-    if (!(error instanceof MspCrcError)) throw error
-    await mspHelper.writeConfiguration()
-  }
+const saveToEeprom = () => repeatIfDamaged(() => mspHelper.writeConfiguration())
+
+/** The link must be free to close. */
+function reboot(): void {
+  useConnectionStore().connectLock = false
+  reinitializeConnection()
 }
 
 /** Also restarts the board. It comes back on a new link: the tab that called is gone by then. */
 async function saveAndReboot(): Promise<void> {
   await saveToEeprom()
   await new Promise<void>((done) => tabSwitchCleanup(done))
-  reinitializeConnection()
+  reboot()
 }
 
 /** How a save ends. */
-export const useSaveAndReboot = () => ({
-  saveToEeprom,
-  saveAndReboot,
-  reboot: reinitializeConnection,
-})
-
-interface Settings {
-  /** The text that changes when a setting does. */
-  snapshot: () => string
-  /** Reads all from the board, in order, and fills the working copy. */
-  load: () => Promise<unknown>
-  /** Copies the working copy into the store and sends it, command by command. */
-  send: () => Promise<unknown>
-  /** Makes the board keep it; by default with a restart. */
-  keep?: () => Promise<unknown>
-}
-
-/** What `SettingsTab` is bound to. */
-export function useSettingsTab({ snapshot, load, send, keep = saveAndReboot }: Settings) {
-  const { dirty, takeSnapshot, markClean } = useDirtyTracker(snapshot)
-  const { isSaving, runSave } = useSaveRunner()
-  return reactive({
-    dirty,
-    saving: isSaving,
-    async load() {
-      await load()
-      markClean()
-    },
-    onSave: () =>
-      runSave(async () => {
-        // Taken first: what the pilot changes meanwhile still counts as a change.
-        const saved = takeSnapshot()
-        await send()
-        await keep()
-        markClean(saved)
-      }),
-  })
-}
+export const useSaveAndReboot = () => ({ saveToEeprom, saveAndReboot, reboot })

@@ -4,13 +4,8 @@ import { expect, it, vi } from 'vitest'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import { BeeperSet, dshotBeaconNames } from '@/msp/board/beeperSet'
 import { FeatureSet } from '@/msp/board/featureSet'
-import {
-  loadConfigurationData,
-  readSettings,
-  sendConfigurationData,
-  writeSettings,
-} from '../configuration/configurationData'
-import { loadFailsafeData, sendFailsafeData } from '../failsafe/failsafeData'
+import * as configuration from '../configuration/configurationData'
+import * as failsafe from '../failsafe/failsafeData'
 
 vi.spyOn(console, 'log').mockReturnValue()
 
@@ -25,11 +20,10 @@ it.each([44, 45, 46, 47, 48, 49])(
     const settings = () => Object.entries(board.settings.live).map((each) => each.join(': '))
     const asNew = settings()
 
-    await loadConfigurationData()
-    writeSettings(store, readSettings(store))
-    await sendConfigurationData()
-    await loadFailsafeData()
-    await sendFailsafeData()
+    await configuration.loadConfigurationData()
+    await configuration.sendConfigurationData(configuration.readSettings(store))
+    await failsafe.loadFailsafeData()
+    await failsafe.sendFailsafeData(failsafe.readSettings(store))
 
     expect(settings()).toEqual(asNew)
     // Neither may it be asked for what it does not know.
