@@ -1,47 +1,11 @@
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
+import { findTrack } from '@/logviewer/graphs/flightTrack'
 import { FlightLog } from '@/logviewer/model/flightLog'
-import { flightState, gpsFix, gpsHome, quadFields } from '../test/logs/craft'
-import { unsigned } from '../test/logs/encodings'
-import { writeLog } from '../test/logs/generator'
+import { longLog } from '../test/logs/longLog'
 import { type Bench, milliseconds } from './measure'
 
 const megabyte = 2 ** 20
-
-/** A log of so many megabytes: ten seconds of flight again and again, each time later. */
-function longLog(megabytes: number): Uint8Array {
-  const lap = { seconds: 10, looptime: 500, intraInterval: 32 }
-  const { bytes, frames, rows } = writeLog({
-    ...lap,
-    fields: quadFields,
-    slow: flightState,
-    gps: gpsFix,
-    home: gpsHome,
-    ended: false,
-  })
-  const starts = frames.filter(({ type }) => type === 'I').map(({ offset }) => offset)
-  // Only an I-frame says how late it is; all up to the next one can be used again as it is.
-  const stretches = rows
-    .filter(([iteration = 0]) => iteration % lap.intraInterval === 0)
-    .map(([iteration = 0, time = 0], i) => {
-      const start = (starts[i] ?? 0) + 1 + unsigned(iteration).length + unsigned(time).length
-      return { iteration, time, rest: bytes.subarray(start, starts[i + 1]) }
-    })
-
-  const file = new Uint8Array(megabytes * megabyte)
-  file.set(bytes.subarray(0, starts[0]))
-  let end = starts[0] ?? 0
-  for (let laps = 0; ; laps++) {
-    const later = laps * lap.seconds * 1e6
-    for (const { iteration, time, rest } of stretches) {
-      const start = [73, ...unsigned(iteration + later / lap.looptime), ...unsigned(time + later)]
-      if (end + start.length + rest.length > file.length) return file.subarray(0, end)
-      file.set(start, end)
-      file.set(rest, end + start.length)
-      end += start.length + rest.length
-    }
-  }
-}
 
 const file = longLog(100)
 const log = new FlightLog(file)
@@ -177,6 +141,13 @@ const benches: Bench[] = [
     unit: 'ms',
     bar: 1,
     run: () => milliseconds(() => log.getMinMaxForFieldDuringAllTime('GPS_speed')),
+    baseline: meansBaseline,
+  },
+  {
+    title: '100 MB log: its track on the map',
+    unit: 'ms',
+    bar: 250,
+    run: () => milliseconds(() => findTrack(log)),
     baseline: meansBaseline,
   },
 ]

@@ -114,6 +114,20 @@ export function removeAllTimeouts(): number {
   return ended.length
 }
 
+/** Runs a job once no further call has come for so many milliseconds, with the last call's arguments. */
+export function debounce<Arguments extends unknown[]>(
+  code: (...given: Arguments) => void,
+  milliseconds: number,
+) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const cancel = () => clearTimeout(timer)
+  const call = (...given: Arguments) => {
+    cancel()
+    timer = setTimeout(() => code(...given), milliseconds)
+  }
+  return Object.assign(call, { cancel })
+}
+
 /** The repeating jobs of one component; they end with it. */
 export function useIntervals() {
   const names = new Set<string>()

@@ -25,9 +25,40 @@ export const splitFrames = (values: Float64Array, width: number): Frame[] =>
     values.subarray(i * width, (i + 1) * width),
   )
 
+/** The numbers of a chunk's frames back to back, for whoever reads very many. */
+export function joinFrames(frames: readonly Frame[]) {
+  const [first = new Float64Array()] = frames
+  const width = first.length
+  return { width, values: new Float64Array(first.buffer, first.byteOffset, frames.length * width) }
+}
+
 function homeFrame([latitude, longitude, altitude = 0]: Float64Array): GpsLocalFrame | undefined {
   if (latitude === undefined || longitude === undefined) return undefined
   return new GpsLocalFrame(latitude / 1e7, longitude / 1e7, altitude / 10)
+}
+
+/** Room for the frames of a chunk, whose number is not known before. */
+class FrameRoom {
+  private values = new Float64Array()
+  private frames: Frame[] = []
+
+  constructor(private readonly width: number) {}
+
+  set(position: number, frame: Frame) {
+    if (position >= this.frames.length) {
+      const { values, width } = this
+      this.values = new Float64Array(2 * (position + 1) * width)
+      this.values.set(values)
+      this.frames = splitFrames(this.values, width)
+    }
+    this.frames[position]?.set(frame)
+  }
+
+  /** The frames as they stand here, until others take their place. */
+  first = (count: number): Frame[] => this.frames.slice(0, count)
+
+  copyOfFirst = (count: number): Frame[] =>
+    splitFrames(this.values.slice(0, count * this.width), this.width)
 }
 
 /** Decodes the chunks of the log whose header the parser has read, each on its own. */
@@ -38,10 +69,9 @@ export class ChunkDecoder {
   readonly loggedFieldCount: number
   readonly rcCommandScales: readonly RcCommandScale[]
   private readonly firstSlow: number
-  private readonly firstGps: number
+  readonly firstGps: number
   private readonly compute: ComputeFields
-  /** Room for the frames of a chunk, whose number is not known before. */
-  private buffer = new Float64Array()
+  private readonly room: FrameRoom
 
   constructor(
     private readonly parser: LogParser,
@@ -58,11 +88,23 @@ export class ChunkDecoder {
     this.loggedFieldCount = names.length
     this.compute = addComputedFields(new LogConversions(parser.sysConfig), names)
     this.fieldNames = names
+    this.room = new FrameRoom(names.length)
     this.fieldIndexes = new Map(names.map((name, index) => [name, index]))
     this.rcCommandScales = rcCommandScales(parser.sysConfig, this.fieldIndexes)
   }
 
   decode(index: number): LogChunk {
+    const chunk = this.decodeInto(this.room, index)
+    return { ...chunk, frames: this.room.copyOfFirst(chunk.frames.length) }
+  }
+
+  /** Decodes chunks one after another, each over the frames of the one before. */
+  *walk(first: number, last: number): Generator<LogChunk> {
+    const room = new FrameRoom(this.fieldNames.length)
+    for (let index = first; index <= last; index++) yield this.decodeInto(room, index)
+  }
+
+  private decodeInto(room: FrameRoom, index: number): LogChunk {
     const { parser, directory, firstSlow, firstGps, rcCommandScales } = this
     const home = directory.initialGPSHome[index] ?? new Float64Array()
     const start = {
@@ -73,8 +115,7 @@ export class ChunkDecoder {
     const untimed: LogEvent[] = []
 
     // The current frame. Slow and GPS values stay in it until the next frame of their type.
-    const width = this.fieldNames.length
-    const frame = new Float64Array(width).fill(NaN)
+    const frame = new Float64Array(this.fieldNames.length).fill(NaN)
     frame.set(directory.initialSlow[index] ?? [], firstSlow)
     frame.set(directory.initialGPS[index] ?? [], firstGps)
     let count = 0
@@ -91,7 +132,7 @@ export class ChunkDecoder {
         for (const { index, gain, offset } of rcCommandScales)
           frame[index] = (frame[index] ?? 0) * gain + offset
         this.compute(frame, start)
-        this.store(frame, count++)
+        room.set(count++, frame)
         giveTimes(untimed, frame[1])
       }
     }
@@ -105,18 +146,8 @@ export class ChunkDecoder {
     parser.parseLogData(directory.offsets[index], directory.offsets[index + 1] ?? this.logEnd)
 
     giveTimes(untimed, directory.times[index + 1] ?? frame[1])
-    chunk.frames = splitFrames(this.buffer.slice(0, count * width), width)
+    chunk.frames = room.first(count)
     return chunk
-  }
-
-  private store(frame: Frame, position: number) {
-    const offset = position * frame.length
-    if (offset + frame.length > this.buffer.length) {
-      const { buffer } = this
-      this.buffer = new Float64Array(2 * (offset + frame.length))
-      this.buffer.set(buffer)
-    }
-    this.buffer.set(frame, offset)
   }
 }
 

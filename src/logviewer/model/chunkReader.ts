@@ -38,15 +38,19 @@ export class ChunkReader {
     )
   }
 
-  /** All chunks of the log, smoothed, one after another. */
-  *walk(): Generator<LogChunk> {
-    for (let i = 0; i < this.decoder.directory.times.length; i++) yield this.smoothed.get(i)
+  /** The chunks of a stretch of time, smoothed, one after another. */
+  *walk(start: number, end: number): Generator<LogChunk> {
+    const { times } = this.decoder.directory
+    const last = Math.min(binarySearchPrevious(times, end), times.length - 1)
+    const first = binarySearchPrevious(times, start)
+    if (this.widestWindow === 0) yield* this.decoder.walk(first, last)
+    else for (let i = first; i <= last; i++) yield this.smoothed.get(i)
   }
 
   private smooth(index: number): LogChunk {
     const { widestWindow, smoothing, decoder } = this
     const chunk = this.raw.get(index)
-    if (Object.keys(smoothing).length === 0) return chunk
+    if (widestWindow === 0) return chunk
     const start = chunk.frames[0]?.[1] ?? 0
     const end = chunk.frames.at(-1)?.[1] ?? 0
     const { times } = decoder.directory

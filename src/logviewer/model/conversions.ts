@@ -148,6 +148,12 @@ export class LogConversions {
     return (percent / 100) * digitalMotorRange + digitalMotorMinimum
   }
 
+  /** The lowest and highest output of the motors. Early logs tell only that of the throttle. */
+  getMotorOutputRange(): [low: number, high: number] {
+    const { motorOutput, minthrottle, maxthrottle } = this.sysConfig
+    return [itemAt(motorOutput, 0, minthrottle), itemAt(motorOutput, 1, maxthrottle)]
+  }
+
   getPIDPercentage(value: number): number {
     return value / 10
   }

@@ -140,6 +140,22 @@ test('reads a log only once for the ranges of all its fields', () => {
   expect(walk).toHaveBeenCalledTimes(1)
 })
 
+test('walks through a stretch of the log by the same chunks as a request for it', () => {
+  const frames = nine.map((i) => frame('I', i, i * 1000))
+  const log = opened({ I: main }, frames)
+  const stretches = [[], [-5000, -1], [3999, 4000], [4000, 7999], [99_000, 99_001]]
+  for (const [start = -Infinity, end = Infinity] of stretches) {
+    const numbers = Array.from(log.walkChunks(start, end), (chunk) => {
+      // A request in between leaves the walked chunk alone.
+      log.getFrameAtTime(8000)
+      return chunk.frames.map(([iteration]) => iteration)
+    })
+    const asked = log.getChunksInTimeRange(start, end)
+    expect(numbers).toEqual(asked.map((chunk) => chunk.frames.map(([iteration]) => iteration)))
+  }
+  expect([...new FlightLog(new Uint8Array()).walkChunks()]).toEqual([])
+})
+
 test('tells the logging rate and the cells of the battery', () => {
   const header = {
     'Firmware revision': 'Dravolinex 4.5.0',

@@ -158,11 +158,25 @@ export class FlightLog extends LogConversions {
   }
 
   /**
-   * All chunks of the log one after another, as logged unless smoothing is asked for. A request for
-   * the whole time would hold them all in memory; this holds a few and leaves the visible ones be.
+   * The chunks of `getChunksInTimeRange` one after another, as logged unless smoothing is asked for.
+   * That one would hold a long stretch in memory. Here each chunk may take the frames of the one
+   * before, so copy the numbers that are to be kept.
    */
-  *walkChunks(smoothing: FieldSmoothing = {}): Generator<LogChunk> {
-    if (this.decoder) yield* new ChunkReader(this.decoder, smoothing).walk()
+  *walkChunks(
+    start = -Infinity,
+    end = Infinity,
+    smoothing: FieldSmoothing = {},
+  ): Generator<LogChunk> {
+    if (this.decoder) yield* new ChunkReader(this.decoder, smoothing).walk(start, end)
+  }
+
+  /**
+   * A GPS field's latest value at the start of each chunk, which is nearly as often as a receiver
+   * gives one; NaN before the first. Nothing has to be decoded for them.
+   */
+  getGpsValues(name: string): number[] {
+    const field = (this.getMainFieldIndexByName(name) ?? NaN) - (this.decoder?.firstGps ?? 0)
+    return this.getDirectory().initialGPS.map((values) => values[field] ?? NaN)
   }
 
   getFrameAtTime(time: number): Frame | undefined {
@@ -189,7 +203,8 @@ export class FlightLog extends LogConversions {
       // Reading the log is what takes the time, so all fields that are not smoothed go together.
       const indexes = [...this.getMainFieldIndexes().values()]
       const fields = halfWindow ? [field] : indexes.filter((index) => !logged[index])
-      for (const { frames } of this.walkChunks(halfWindow ? { [field]: halfWindow } : {}))
+      const smoothing = halfWindow ? { [field]: halfWindow } : {}
+      for (const { frames } of this.walkChunks(undefined, undefined, smoothing))
         for (const index of fields) found[index] = widenRange(found[index], frames, index)
       this.foundRanges.set(halfWindow, found)
     }

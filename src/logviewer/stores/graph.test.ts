@@ -1,12 +1,14 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { GraphConfig } from '@/logviewer/graphs/graphConfig'
+import type { Grapher } from '@/logviewer/graphs/grapher'
 import { LogConversions } from '@/logviewer/model/conversions'
 import type { FlightLog } from '@/logviewer/model/flightLog'
 import { createSysConfig } from '@/logviewer/model/settings'
 import { useBlackboxLogStore } from './blackboxLog'
 import { useGraphStore } from './graph'
-import type { GraphConfig, GraphEntry } from './graphObjects'
+import type { GraphEntry } from './graphObjects'
 import { useSettingsStore } from './settings'
 
 const twoPens: GraphEntry[] = [
@@ -15,20 +17,6 @@ const twoPens: GraphEntry[] = [
     fields: [{ name: 'gyroADC[0]', friendlyName: 'Gyro [roll]', color: '#fff' }, { name: 'x' }],
   },
 ]
-
-function graphConfig(graphs: GraphEntry[]): GraphConfig {
-  const hidden = new Set<string>()
-  return {
-    selectedFieldName: null,
-    selectedGraphIndex: 0,
-    selectedFieldIndex: 0,
-    highlightGraphIndex: null,
-    highlightFieldIndex: null,
-    getGraphs: () => graphs,
-    isGraphFieldHidden: (...pen) => hidden.has(pen.join()),
-    toggleGraphField: (...pen) => hidden.delete(pen.join()) || hidden.add(pen.join()),
-  }
-}
 
 function viewer(graphs = twoPens) {
   const store = useGraphStore()
@@ -39,8 +27,8 @@ function viewer(graphs = twoPens) {
     setInTime: vi.fn(),
     setOutTime: vi.fn(),
   }
-  store.activeGraphConfig = graphConfig(graphs)
-  store.graph = grapher
+  store.activeGraphConfig = new GraphConfig(graphs)
+  store.graph = grapher as unknown as Grapher
   store.invalidateGraph = vi.fn()
   return { store, grapher }
 }

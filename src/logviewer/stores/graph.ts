@@ -1,8 +1,12 @@
 import { defineStore } from 'pinia'
 import { computed, nextTick, ref, shallowRef } from 'vue'
+import type { GraphConfig } from '@/logviewer/graphs/graphConfig'
+import type { Grapher } from '@/logviewer/graphs/grapher'
+import type { MapGrapher } from '@/logviewer/graphs/mapGrapher'
+import type { SeekBar } from '@/logviewer/graphs/seekBar'
 import { clampValue } from '@/logviewer/model/utilities'
 import { useBlackboxLogStore } from './blackboxLog'
-import type { GraphConfig, GraphEntry, Grapher, MapGrapher, SeekBar } from './graphObjects'
+import type { GraphEntry } from './graphObjects'
 import { PreferenceStorage } from './preferenceStorage'
 import { useSettingsStore } from './settings'
 

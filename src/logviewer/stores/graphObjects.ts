@@ -1,7 +1,5 @@
-/**
- * The drawing objects of the graph view, as far as the stores use them; the classes themselves know
- * far more.
- */
+import type { ExpoLookupCurve } from '@/logviewer/graphs/expoLookupCurve'
+import type { FlightLog } from '@/logviewer/model/flightLog'
 
 /** One drawn field. */
 export interface Pen {
@@ -23,31 +21,26 @@ export interface GraphEntry {
   fields: Pen[]
 }
 
-export interface GraphConfig {
-  selectedFieldName: string | null
-  selectedGraphIndex: number
-  selectedFieldIndex: number
-  highlightGraphIndex: number | null
-  highlightFieldIndex: number | null
-  getGraphs(): GraphEntry[]
-  isGraphFieldHidden(graphIndex: number, fieldIndex: number): boolean
-  toggleGraphField(graphIndex: number, fieldIndex: number): void
-}
-
 /** Shows the part of the log that becomes a video. */
 export interface MarkedRegion {
   setInTime(time: number | null): void
   setOutTime(time: number | null): void
 }
 
-export interface Grapher extends MarkedRegion {
-  setDrawAnalyser(shown: boolean, forComparison?: boolean): void
-  hasMultiSpectrumAnalyser(): boolean
-  setAnalyser(fullscreen: boolean): void
+/** The spectrum analyser, as far as the graphs drive it. */
+export interface Analyser extends MarkedRegion {
+  plotSpectrum(fieldIndex: number, curve: ExpoLookupCurve, fieldName: string | null): void
+  prepareSpectrumForComparison(): void
+  removeImportedSpectrums(): void
+  isMultiSpectrum(): boolean
+  setFullscreen(fullscreen: boolean): void
+  resize(): void
+  destroy(): void
 }
 
-export type SeekBar = MarkedRegion
-
-export interface MapGrapher {
-  initialize(): void
-}
+/** Makes the analyser of an open log; without one, the graphs do without. */
+export const createAnalyser: (
+  log: FlightLog,
+  graphCanvas: HTMLCanvasElement,
+  analyserCanvas: HTMLCanvasElement,
+) => Analyser | undefined = () => undefined

@@ -5,11 +5,12 @@ import { mouseNotification } from './mouseNotification'
 const box = (left: number, top: number, width: number, height: number) => () =>
   ({ left, top, width, height }) as DOMRect
 
-function page() {
+function page(scale = 1) {
   document.body.innerHTML = '<div id="graph"></div><div id="mouseNotification"></div>'
   const [graph, container] = document.body.children as unknown as [HTMLElement, HTMLElement]
   graph.getBoundingClientRect = box(100, 50, 800, 400)
   container.getBoundingClientRect = box(0, 0, 200, 100)
+  Object.defineProperty(container, 'offsetWidth', { value: 200 / scale })
   return container
 }
 
@@ -40,4 +41,12 @@ it.each([
   const { style } = page()
   mouseNotification.show('#graph', 'text', options)
   expect(style).toMatchObject({ left, top })
+})
+
+it('places it in a scaled interface, too', () => {
+  const { style } = page(1.25)
+  mouseNotification.show('#graph', 'text', { x: 150, y: 80 })
+  expect(style).toMatchObject({ left: '50px', top: '34px' })
+  mouseNotification.show('#graph', 'text', { align: 'bottom right', margin: 0 })
+  expect(style).toMatchObject({ left: '480px', top: '240px' })
 })

@@ -39,15 +39,19 @@ export const mouseNotification = {
     clearTimeout(removal)
     removal = setTimeout(() => notice.remove(), delay || 1000)
 
+    // Boxes and the pointer are measured on the screen, styles before the interface is scaled.
     const room = anchor.getBoundingClientRect()
-    const { width, height } = container.getBoundingClientRect()
+    const box = container.getBoundingClientRect()
+    const scale = box.width / container.offsetWidth || 1
+    const spaceAcross = (room.width - box.width) / scale
+    const spaceDown = (room.height - box.height) / scale
     const left = align
-      ? alignedStart(align, 'center', 'right', room.width - width, margin)
-      : x - room.left + margin
+      ? alignedStart(align, 'center', 'right', spaceAcross, margin)
+      : (x - room.left) / scale + margin
     const top = align
-      ? alignedStart(align, 'middle', 'bottom', room.height - height, margin)
-      : y - room.top + margin
-    container.style.left = `${Math.min(left, room.width - width - margin)}px`
+      ? alignedStart(align, 'middle', 'bottom', spaceDown, margin)
+      : (y - room.top) / scale + margin
+    container.style.left = `${Math.min(left, spaceAcross - margin)}px`
     container.style.top = `${top}px`
   },
 }

@@ -3,7 +3,7 @@ import { reactive, toRaw } from 'vue'
 import { PreferenceStorage } from './preferenceStorage'
 
 /** How the log viewer shows things. Positions and sizes are percentages of the graph area. */
-const defaultUserSettings = () => ({
+export const defaultUserSettings = () => ({
   /** The craft type's number in `mixerList`. */
   mixerConfiguration: 3,
   /** The pilot's own motor layout, in place of the craft type's. */

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
+import type { SeekBar } from '@/logviewer/graphs/seekBar'
 import type { FlightLog } from '@/logviewer/model/flightLog'
 import { useAppStore } from './app'
 import { useBlackboxLogStore } from './blackboxLog'
@@ -45,7 +46,7 @@ it.each([
 
 it('passes the export marks to seek bar and graphs', () => {
   const seekBar = { setInTime: vi.fn(), setOutTime: vi.fn() }
-  useGraphStore().seekBar = seekBar
+  useGraphStore().seekBar = seekBar as unknown as SeekBar
   videoSync.setVideoInTime(5)
   videoSync.setVideoOutTime(null)
   expect(usePlaybackStore()).toMatchObject({ videoExportInTime: 5, videoExportOutTime: null })

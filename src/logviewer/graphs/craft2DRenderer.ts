@@ -1,0 +1,100 @@
+import type { Frame } from '@/logviewer/model/frame'
+import type { FlightLog } from '@/logviewer/model/flightLog'
+import { getCraftLayout, motorShare, type CraftRenderer } from './craftLayout'
+
+type Point = readonly [x: number, y: number]
+
+const positions: Record<number, readonly Point[]> = {
+  2: [
+    [-1, 0],
+    [1, 0],
+  ],
+  3: [
+    [1, 0],
+    [-0.71, -0.71],
+    [-0.71, 0.71],
+  ],
+  4: [
+    [1, 0],
+    [0, -1],
+    [-1, 0],
+    [0, 1],
+  ],
+}
+
+const onCircle = (count: number): Point[] =>
+  Array.from({ length: count }, (_, i) => {
+    const angle = (2 * Math.PI * i) / count
+    return [Math.cos(angle), Math.sin(angle)]
+  })
+
+const grey = 'rgb(76,76,76)'
+
+/** The craft from above, each propeller a disc filled as far as its motor runs. */
+export class Craft2DRenderer implements CraftRenderer {
+  private readonly context: CanvasRenderingContext2D | null
+  private readonly layout: ReturnType<typeof getCraftLayout>
+  private readonly places: readonly Point[]
+
+  /** `colours` are those of the motors, by number. */
+  constructor(
+    private readonly log: FlightLog,
+    private readonly canvas: HTMLCanvasElement,
+    private readonly colours: readonly string[],
+  ) {
+    this.context = canvas.getContext('2d')
+    this.layout = getCraftLayout(colours.length)
+    const count = this.layout.motorOrder.length
+    this.places = positions[count] ?? onCircle(count)
+  }
+
+  resize(width: number, height: number) {
+    const { canvas } = this
+    if (canvas.width !== width) canvas.width = width
+    if (canvas.height !== height) canvas.height = height
+  }
+
+  render(frame: Frame, fields: ReadonlyMap<string, number>) {
+    const { log, context, canvas, colours, places } = this
+    if (!context) return
+    const { motorOrder, yawOffset } = this.layout
+    const arm = 0.5 * canvas.height
+    const blade = (motorOrder.length >= 6 ? 0.4 : 0.6) * arm
+
+    context.clearRect(0, 0, canvas.width, canvas.height)
+    context.save()
+    context.translate(canvas.width / 2, canvas.height / 2)
+    context.rotate(-yawOffset)
+    context.scale(0.5, 0.5)
+
+    context.lineCap = 'round'
+    context.lineWidth = 0.18 * arm
+    context.strokeStyle = grey
+    context.beginPath()
+    for (const [x, y] of places) {
+      context.moveTo(0, 0)
+      context.lineTo(1.1 * arm * x, 1.1 * arm * y)
+    }
+    context.stroke()
+    context.fillStyle = grey
+    context.beginPath()
+    context.arc(0, 0, 0.3 * arm, 0, 2 * Math.PI)
+    context.fill()
+
+    places.forEach(([x, y], i) => {
+      const motor = motorOrder[i] ?? i
+      const [centreX, centreY] = [arm * x, arm * y]
+      const fill = (share: number, alpha: number) => {
+        context.globalAlpha = alpha
+        context.beginPath()
+        context.moveTo(centreX, centreY)
+        context.arc(centreX, centreY, blade, -Math.PI / 2, (2 * share - 0.5) * Math.PI)
+        context.fill()
+      }
+      context.fillStyle = colours[motor] ?? grey
+      fill(1, 0.5)
+      fill(Math.min(motorShare(log, frame, fields, motor), 1), 1)
+    })
+    context.restore()
+  }
+}

@@ -1,0 +1,76 @@
+import type { FlightLog } from '@/logviewer/model/flightLog'
+
+export interface TrackPoint {
+  /** In degrees. */
+  latitude: number
+  longitude: number
+  /** In metres. */
+  altitude: number
+}
+
+/** From low to high. */
+export const altitudeColors = [
+  '#00ffe0bf',
+  '#00ff8cbf',
+  '#00ff02bf',
+  '#75ff00bf',
+  '#e5ff00bf',
+  '#ffb100bf',
+  '#ff4c00bf',
+  '#ff1414',
+].map((color) => ({ color }))
+
+/**
+ * A point of the map, unless the log holds none. Until the recorder knows its home it writes the way
+ * from there, which would lie in the Gulf of Guinea.
+ */
+export function toPoint(latitude: number, longitude: number, altitude = 0): TrackPoint | undefined {
+  const point = { latitude: latitude / 1e7, longitude: longitude / 1e7, altitude: altitude / 10 }
+  const distance = Math.max(Math.abs(point.latitude), Math.abs(point.longitude))
+  return distance > 0.1 ? point : undefined
+}
+
+/** Where the open log was flown. */
+export function findTrack(log: FlightLog): TrackPoint[] {
+  const latitudes = log.getGpsValues('GPS_coord[0]')
+  const longitudes = log.getGpsValues('GPS_coord[1]')
+  const altitudes = log.getGpsValues('GPS_altitude')
+  const track: TrackPoint[] = []
+  latitudes.forEach((latitude, i) => {
+    const point = toPoint(latitude, longitudes[i] ?? 0, altitudes[i])
+    const last = track.at(-1)
+    const isNew = point?.latitude !== last?.latitude || point?.longitude !== last?.longitude
+    if (point && isNew) track.push(point)
+  })
+  return track
+}
+
+/** The place from which the craft took off, when the log tells. */
+export function findHome(log: FlightLog): TrackPoint | undefined {
+  const [latitude, longitude] = log.getStats()?.frame.H?.field ?? []
+  return latitude && longitude && toPoint(latitude.min, longitude.min)
+}
+
+/** A part of the track in one colour. It begins where the one before ends. */
+interface TrackPart {
+  color: string
+  points: TrackPoint[]
+}
+
+export function colourByAltitude(track: readonly TrackPoint[]): TrackPart[] {
+  const altitudes = track.map(({ altitude }) => altitude)
+  // Not spread into arguments: a long flight has more points than a call may have.
+  const lowest = altitudes.reduce((low, altitude) => Math.min(low, altitude), Infinity)
+  const highest = altitudes.reduce((high, altitude) => Math.max(high, altitude), -Infinity)
+  const step = (highest - lowest) / (altitudeColors.length - 1)
+  const parts: TrackPart[] = []
+  track.slice(1).forEach((point, i) => {
+    const band = Math.max(Math.ceil((point.altitude - lowest) / step) - 1 || 0, 0)
+    const color = altitudeColors[band]?.color ?? ''
+    const start = track[i]
+    const part = parts.at(-1)
+    if (part?.color === color) part.points.push(point)
+    else if (start) parts.push({ color, points: [start, point] })
+  })
+  return parts
+}

@@ -1,0 +1,144 @@
+// @vitest-environment jsdom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { FlightLog } from '@/logviewer/model/flightLog'
+import { useSettingsStore } from '@/logviewer/stores/settings'
+import { recordingCanvas } from '../../../test/recordingCanvas'
+import { frame, smallLog } from '../../../test/logs/smallLog'
+import { Craft2DRenderer } from './craft2DRenderer'
+import { getCraftLayout, motorShare } from './craftLayout'
+import { LapTimerOverlay } from './lapTimerOverlay'
+import { sizeSticks, SticksRenderer } from './sticksRenderer'
+
+beforeEach(() => {
+  localStorage.clear()
+  setActivePinia(createPinia())
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+})
+
+function openLog(names: string[], values: number[], settings = {}) {
+  const fields = { I: ['loopIteration', 'time', ...names] }
+  const log = new FlightLog(smallLog(fields, [frame('I', 0, 0, ...values)], settings))
+  log.openLog(0)
+  const [first = new Float64Array()] = log.getChunksInTimeRange(0, 0)[0]?.frames ?? []
+  return { log, frame: first }
+}
+
+describe('sticks', () => {
+  const rcCommands = [0, 1, 2, 3].map((axis) => `rcCommand[${axis}]`)
+
+  function openSticks(values: number[], settings = {}) {
+    const { log, frame } = openLog(rcCommands.slice(0, values.length), values, settings)
+    const fields = rcCommands.map((name) => log.getMainFieldIndexByName(name))
+    const recorded = recordingCanvas(400, 100)
+    return { sticks: new SticksRenderer(log, fields, recorded.canvas), frame, ...recorded }
+  }
+  const stretch = { chunks: [], firstFrame: 0 }
+
+  // Roll and pitch are bent, so that small deflections show.
+  const half = (5 / 9) ** 0.7
+  it.each([
+    [2, [0, 0, 500, 1000], [-1, 1, 0, 0]],
+    [2, [250, 0, 0, 2000], [0, -1, half, 0]],
+    [1, [450, 450, -250, 1500], [0.5, -1, 1, 0]],
+    [3, [450, 450, -250, 1500], [1, -1, 0.5, 0]],
+    [4, [450, 450, -250, 1500], [1, 0, 0.5, -1]],
+    [5, [900, 0, 0, 1500], [0, 0, 1, 0]],
+  ])('shows them by mode %i', (stickMode, values, deflections) => {
+    useSettingsStore().saveAll({ stickMode })
+    const { sticks, frame } = openSticks(values)
+    const found = sticks.getStickValues(frame) ?? []
+    found.forEach((value, i) => expect(value).toBeCloseTo(deflections[i] ?? NaN, 9))
+    expect(found).toHaveLength(4)
+  })
+
+  it('turns yaw round when the pilot wants it, and knows tenths', () => {
+    useSettingsStore().saveAll({ stickInvertYaw: true })
+    const fine = { blackbox_high_resolution: '1' }
+    const { sticks, frame, given } = openSticks([0, 0, 5000, 15000], fine)
+    expect(sticks.getStickValues(frame)?.slice(0, 2)).toEqual([1, 0])
+    sticks.render(frame, stretch, 0)
+    expect(given('fillText').map(([text]) => text)).toEqual(['-500', '1500', 'Mode 2', '0', '0'])
+  })
+
+  it('draws empty boxes when the log lacks a stick', () => {
+    const { sticks, frame, given } = openSticks([0, 0, 0])
+    sticks.render(frame, stretch, 0)
+    expect([given('roundRect').length, given('arc').length]).toEqual([2, 0])
+  })
+
+  it('leaves the labels out where they have no room', () => {
+    const small = { fontSize: 8, spacing: 6, radius: 16, hasLabels: false }
+    expect(sizeSticks(100, 60, false)).toEqual(small)
+    expect(sizeSticks(300, 90, false).hasLabels).toBe(true)
+  })
+})
+
+describe('laps', () => {
+  // Two hours after the recorder was switched on.
+  const powerUp = 7200e6
+  const bookmarks = [null, powerUp + 65e6, powerUp + 10e6, undefined, powerUp + 40e6]
+
+  it.each([
+    [5, { current: 0, last: 0, best: 7, laps: [] }],
+    [20, { current: 10_000, last: 0, best: 0, laps: [] }],
+    [50, { current: 10_000, last: 30_000, best: 30_000, laps: [30_000] }],
+    [70, { current: 5000, last: 25_000, best: 25_000, laps: [30_000, 25_000] }],
+  ])('are timed between the bookmarks: after %i s', (seconds, state) => {
+    const timer = new LapTimerOverlay()
+    timer.best = 7
+    timer.refresh(powerUp + seconds * 1e6, bookmarks)
+    expect(timer).toMatchObject(state)
+  })
+
+  it('are written with their numbers', () => {
+    const timer = new LapTimerOverlay()
+    const { canvas, given } = recordingCanvas()
+    timer.refresh(powerUp + 70e6, bookmarks)
+    timer.drawCanvas(canvas, { left: '5%', top: '50%', transparency: '40%' })
+    expect(given('translate')).toEqual([[50, 300]])
+    expect(given('fillText').map(([text]) => text)).toEqual(
+      ['Lap Timer', 'Current', '00:05.000', 'Last', '00:25.000', 'Best', '00:25.000'].concat([
+        'Laps',
+        'Lap 1',
+        '00:30.000',
+        'Lap 2',
+        '00:25.000',
+      ]),
+    )
+  })
+})
+
+describe('the craft', () => {
+  const motors = ['motor[0]', 'motor[1]', 'motor[2]', 'motor[3]']
+
+  it.each([
+    [{ motorOutput: '1000,2000' }, [0, 0.5, 1.1, 0]],
+    // A log that names no output has that of its throttle.
+    [{ minthrottle: '1500', maxthrottle: '2000' }, [0, 0, 1.2, 0]],
+  ])('knows how hard its motors work from %o', (settings, shares) => {
+    const { log, frame } = openLog(motors.slice(0, 3), [900, 1500, 2100], settings)
+    const fields = log.getMainFieldIndexes()
+    const found = shares.map((_, motor) => motorShare(log, frame, fields, motor))
+    found.forEach((share, i) => expect(share).toBeCloseTo(shares[i] ?? NaN, 9))
+  })
+
+  it('fills each propeller clockwise from the top', () => {
+    const { log, frame } = openLog(motors, [1000, 1500, 2500, 1250], { motorOutput: '1000,2000' })
+    const { canvas, given } = recordingCanvas(100, 100)
+    const craft = new Craft2DRenderer(log, canvas, ['#100', '#200', '#300', '#400'])
+    craft.render(frame, log.getMainFieldIndexes())
+    const ends = given('arc').map(([, , , , end]) => Number(end) / Math.PI)
+    // In the positions of motors 1, 3, 2 and 0, each after its full disc.
+    expect(ends).toEqual([2, 1.5, 0.5, 1.5, 0, 1.5, 1.5, 1.5, -0.5])
+    expect(given('set fillStyle').flat().slice(-4)).toEqual(['#200', '#400', '#300', '#100'])
+  })
+
+  it('has the layout of the pilot, else the usual one', () => {
+    expect(getCraftLayout(6).motorOrder).toEqual([4, 1, 3, 5, 2, 0])
+    expect(getCraftLayout(5)).toEqual({ motorOrder: [0, 1, 2, 3, 4], yawOffset: 0 })
+    const customMix = { motorOrder: [1, 0], yawOffset: 1 }
+    useSettingsStore().saveAll({ customMix })
+    expect(getCraftLayout(6)).toEqual(customMix)
+  })
+})
