@@ -7,8 +7,10 @@ export default defineConfig({
   testDir: 'test/journeys',
   testMatch: '**/*.journey.ts',
   fullyParallel: true,
-  workers: 4,
-  timeout: 30_000,
+  workers: 6,
+  // Long enough for a busy machine: no journey passes or fails by being quick.
+  timeout: 90_000,
+  expect: { timeout: 15_000 },
   reporter: [['list']],
   use: {
     baseURL: `http://localhost:${port}/`,

@@ -56,5 +56,5 @@ export default defineConfig({
     }),
     offlineStart(),
   ],
-  test: { include: ['{src,test,scripts}/**/*.test.ts'] },
+  test: { include: ['{src,test,scripts}/**/*.test.ts'], pool: 'threads' },
 })

@@ -26,7 +26,7 @@ async function report<T>(failure: TextKeyWith, step: () => Promise<T>): Promise<
   try {
     return await step()
   } catch (error) {
-    writeAppLog(`${i18n.getMessage(failure)}: ${escapeValue(errorText(error))}`)
+    writeAppLog(`${i18n.getMessage(failure)}: ${escapeValue(errorText(error))}`, { failure: true })
     throw error
   }
 }

@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import { PortUsage } from './portUsage'
 import { serial } from './serial'

@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it, vi } from 'vitest'
 import { MspCode } from '@/msp/protocol/codes'
 import { MspDataView } from '@/msp/protocol/dataView'

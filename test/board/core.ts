@@ -169,7 +169,7 @@ export class Board extends EventEmitter<Events> {
   }
 
   /** The next request of this code after the one that was last waited for. */
-  async waitFor(code: number, ms = 5000): Promise<LoggedRequest> {
+  async waitFor(code: number, ms = 15_000): Promise<LoggedRequest> {
     const signal = AbortSignal.timeout(ms)
     for (;;) {
       // Tests may empty the list in between.

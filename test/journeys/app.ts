@@ -23,6 +23,11 @@ export const test = base.extend<Options & { hosts: string[]; watched: undefined 
       context.on('console', (line) => {
         if (line.type() === 'error') complain(line.text())
       })
+      // Nobody would see it: the browser's own questions are answered at once.
+      context.on('dialog', (dialog) => {
+        complain(`asked the pilot "${dialog.message()}"`)
+        void dialog.dismiss()
+      })
       context.on('request', (request) => {
         const { protocol, host } = new URL(request.url())
         if (protocol.startsWith('http') && !hosts.includes(host))

@@ -23,7 +23,7 @@ test('general settings are saved once, and are there after the restart', async (
   await craftName.fill('Heron')
   await save.dblclick()
   await expect(page.getByRole('dialog')).toContainText('Rebooting')
-  await expect(page.getByRole('dialog')).toHaveCount(0, { timeout: 10_000 })
+  await expect(page.getByRole('dialog')).toHaveCount(0)
   await expect(craftName).toHaveValue('Heron')
   await expect(transponder).toBeChecked()
   await expect(save).toBeDisabled()

@@ -38,6 +38,7 @@ test('questions are answered from the keyboard, each by its own press', async ({
   await expect(page.getByRole('button', { name: 'Yes' })).toBeFocused()
   await page.keyboard.press('Escape')
   await page.mouse.click(5, 5)
+  await page.keyboard.press('Control+k')
   await page.keyboard.press('Enter')
 
   await expect(page.getByRole('dialog', { name: 'Erase?' })).toBeVisible()

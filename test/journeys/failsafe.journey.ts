@@ -67,7 +67,7 @@ test.describe('settings that were not read', () => {
   test('cannot be saved until they are', async ({ page, makeBoard }) => {
     const board = await makeBoard({ faults: { silent: { codes: [rxFailConfig] } } })
     await openTab(page, board, 'failsafe', { expertMode: true })
-    await expect(page.getByText('did not tell all of its settings')).toBeVisible({ timeout: 6000 })
+    await expect(page.getByText('did not tell all of its settings')).toBeVisible()
     await expect(saveButton(page)).toHaveCount(0)
     board.faults.silent = undefined
     await page.getByRole('button', { name: 'Try again' }).click()

@@ -68,6 +68,20 @@ test.describe('with the pickers of the browser', () => {
     expect(wrongBytes).toBe(0)
   })
 
+  test('what is ready long after the click is saved as a download', async ({ page }) => {
+    const started = page.waitForEvent('download')
+    await page.evaluate(async () => {
+      window.showSaveFilePicker = async () => {
+        throw new DOMException('Must be handling a user gesture.', 'SecurityError')
+      }
+      const file = await files.fileAccess.pickSaveFile('dump', 'Flight logs', '.bbl')
+      if (file) await files.fileAccess.writeFile(file, 'late')
+    })
+    const download = await started
+    expect(download.suggestedFilename()).toBe('dump.bbl')
+    expect(await readFile(await download.path(), 'utf8')).toBe('late')
+  })
+
   test.describe('when the pilot refuses', () => {
     test.use({ expectedErrors: [/The user has no permission for file/] })
 

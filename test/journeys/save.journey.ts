@@ -18,7 +18,7 @@ test('what the board refuses to keep stays to be saved', async ({ page, makeBoar
   const board = await makeBoard({ faults: { unsupported: { codes: [250], times: 1 } } })
   await rename(page, board.url)
   await save(page).click()
-  await expect.poll(async () => (await logLines(page)).at(-1)).toContain('has not saved')
+  await expect(page.getByRole('alert')).toContainText('has not saved')
   await expect(craftName(page)).toHaveValue('Heron')
   expect(codesOf(board)).not.toContain(68)
 
@@ -46,7 +46,7 @@ test('a board that falls silent does not hold the button', async ({ page, makeBo
   board.faults.silent = { codes: [250] }
   await save(page).click()
   await expect(save(page)).toBeDisabled()
-  await expect(save(page)).toBeEnabled({ timeout: 5000 })
+  await expect(save(page)).toBeEnabled()
   expect((await logLines(page)).at(-1)).toContain('has not saved')
 })
 

@@ -73,7 +73,9 @@ export class BrowserBluetooth extends BluetoothTransport {
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error)
       const givenUp = link !== this.link
-      if (!givenUp) writeAppLog(i18n.getMessage('bluetoothConnectionError', message))
+      if (!givenUp) {
+        writeAppLog(i18n.getMessage('bluetoothConnectionError', message), { failure: true })
+      }
       throw error
     }
     return device.gatt.connected

@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { i18n } from '@/shell/i18n'

@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { connectedBoard, receive } from './roundTrip'

@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { tabAdapters } from '@/shell/tabs/view'
 import { MspCode } from '../protocol/codes'

@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { i18n } from '@/shell/i18n'
 import { useLogStore } from '@/shell/log/store'

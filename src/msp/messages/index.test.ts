@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
 import { mspListEncoders, mspReplyDecoders, mspRequestEncoders } from '.'
 import { MspDataView } from '../protocol/dataView'

@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { beforeAll, expect, test } from 'vitest'
 import { i18n } from '@/shell/i18n'
 import { MspBuffer } from '../protocol/buffer'

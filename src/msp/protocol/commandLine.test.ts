@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { useConnectionStore } from '@/shell/connection'
 import { encodeLines, encodeReply } from '../../../test/board/frames'

@@ -142,7 +142,9 @@ async function closeTransport() {
 }
 
 const tellClosed = (clean: unknown) =>
-  writeAppLog(i18n.getMessage(clean === false ? 'serialPortClosedFail' : 'serialPortClosedOk'))
+  writeAppLog(i18n.getMessage(clean === false ? 'serialPortClosedFail' : 'serialPortClosedOk'), {
+    failure: clean === false,
+  })
 
 export async function closeLink(): Promise<void> {
   forgetLink()

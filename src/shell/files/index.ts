@@ -47,7 +47,13 @@ export const fileAccess = {
     pickerId?: string,
   ): Promise<PickedFile | undefined> {
     const wanted = offer(description, extensions, pickerId)
-    return platformWith('showSaveFilePicker').pickSaveFile(suggestedName, wanted)
+    try {
+      return await platformWith('showSaveFilePicker').pickSaveFile(suggestedName, wanted)
+    } catch (error) {
+      // Browsers show their picker within five seconds after a click, and what is saved may take longer.
+      if (!(error instanceof DOMException) || error.name !== 'SecurityError') throw error
+      return download.pickSaveFile(suggestedName, wanted)
+    }
   },
 
   async pickOpenFile(

@@ -80,7 +80,9 @@ export const i18n = {
   async changeLanguage(choice: LanguageChoice): Promise<void> {
     const outcome = await useLanguage(resolve(choice))
     if (outcome === 'failed') {
-      writeAppLog(i18n.getMessage('language_not_loaded', i18n.getLanguageLabel(choice)))
+      writeAppLog(i18n.getMessage('language_not_loaded', i18n.getLanguageLabel(choice)), {
+        failure: true,
+      })
     }
     if (outcome !== 'used') return
     setConfig({ userLanguageSelect: choice })

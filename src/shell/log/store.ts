@@ -6,6 +6,8 @@ export interface LogEntry {
   id: number
   timestamp: string
   message: string
+  /** What the pilot wanted has not happened. */
+  failure?: boolean
 }
 
 const capacity = 1000
@@ -30,8 +32,8 @@ export const useLogStore = defineStore('log', () => {
     triggerRef(entries)
   }
 
-  function add(message: string) {
-    append({ id: (entries.value.at(-1)?.id ?? 0) + 1, timestamp: timestamp(), message })
+  function add(message: string, failure = false) {
+    append({ id: (entries.value.at(-1)?.id ?? 0) + 1, timestamp: timestamp(), message, failure })
   }
 
   function clear() {
@@ -41,7 +43,10 @@ export const useLogStore = defineStore('log', () => {
   return { entries, add, append, clear }
 })
 
-/** Tells the pilot something, in the status log. The message may hold HTML. */
-export function writeAppLog(message: string): void {
-  if (getActivePinia()) useLogStore().add(message)
+/**
+ * Tells the pilot something, in the status log. The message may hold HTML. A failure stays in view for
+ * a while also where the log is closed.
+ */
+export function writeAppLog(message: string, { failure = false } = {}): void {
+  if (getActivePinia()) useLogStore().add(message, failure)
 }

@@ -7,6 +7,8 @@ export const useNavigationStore = defineStore('navigation', {
     activeTab: '',
     /** From the moment a switch is accepted until the new tab stands. */
     tabSwitchInProgress: false,
+    /** The tab to which that switch leads. */
+    comingTab: '',
     /** A tab to open once the link is closed. */
     pendingTab: '',
     allowedTabs: [...disconnectedTabs],

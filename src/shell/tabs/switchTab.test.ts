@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { useConnectionStore } from '../connection'
 import { fromAbove } from '../fromAbove'
 import { i18n } from '../i18n'
@@ -11,7 +11,7 @@ import { tabComponents } from './components'
 import { useNavigationStore } from './navigation'
 import { allConnectedTabs, disconnectedTabs } from './registry'
 import { restoreLastTab, switchTab } from './switchTab'
-import { registerTabAdapter, tabAdapters, tabViewState, unmountTabView } from './view'
+import { chosenTab, registerTabAdapter, tabAdapters, tabViewState, unmountTabView } from './view'
 
 vi.mock('./components', () => {
   const load = () => Promise.resolve({ default: {} })
@@ -48,19 +48,19 @@ it('refuses what the link does not allow, and says why', () => {
   ])
 })
 
-it('ends requests and polling, runs the old cleanup, and takes one switch at a time', async () => {
+it('ends requests and polling, and runs the old cleanup, which no further click disturbs', async () => {
   const order: string[] = []
   fromAbove.cancelRequests = () => order.push('requests')
   addInterval('poll', () => {}, 1000)
   tabAdapters.landing = {
     cleanup: (done) => {
       order.push('cleanup')
+      expect(switchTab('firmware_flasher')).toBe(false)
       done()
       done()
     },
   }
   expect(switchTab('help')).toBe(true)
-  expect(switchTab('firmware_flasher')).toBe(false)
   await vi.waitFor(() => expect(tabViewState.activeTabName).toBe('help'))
   expect(order).toEqual(['requests', 'cleanup'])
   expect(removeInterval('poll')).toBe(false)
@@ -69,12 +69,62 @@ it('ends requests and polling, runs the old cleanup, and takes one switch at a t
   expect(useNavigationStore().tabSwitchInProgress).toBe(false)
 })
 
+/** Holds a tab's file back until it is called. */
+function delay(key: string) {
+  let arrive: (() => void) | undefined
+  vi.spyOn(tabComponents, key).mockReturnValueOnce(
+    new Promise((done) => (arrive = () => done({ default: {} }))),
+  )
+  return async () => {
+    arrive?.()
+    await new Promise((done) => setTimeout(done))
+  }
+}
+
+describe('while a tab still loads', () => {
+  it('shows what is coming, and gives way to another choice', async () => {
+    const helpArrives = delay('help')
+    switchTab('help')
+    expect([chosenTab(), tabViewState.activeTabName]).toEqual(['help', 'landing'])
+    expect(useNavigationStore().tabSwitchInProgress).toBe(true)
+    expect(switchTab('firmware_flasher')).toBe(true)
+    await vi.waitFor(() => expect(tabViewState.activeTabName).toBe('firmware_flasher'))
+    registerTabAdapter({})
+    await helpArrives()
+    expect([chosenTab(), tabViewState.activeTabName]).toEqual([
+      'firmware_flasher',
+      'firmware_flasher',
+    ])
+  })
+
+  it('stays with the shown tab when that is chosen again', async () => {
+    const helpArrives = delay('help')
+    switchTab('help')
+    switchTab('landing')
+    expect(useNavigationStore()).toMatchObject({ tabSwitchInProgress: false, comingTab: '' })
+    await helpArrives()
+    expect(tabViewState.activeTabName).toBe('landing')
+  })
+
+  it('does not cut off what has begun meanwhile', async () => {
+    const helpArrives = delay('help')
+    switchTab('help')
+    useConnectionStore().connectLock = true
+    await helpArrives()
+    useConnectionStore().connectLock = false
+    expect(tabViewState.activeTabName).toBe('landing')
+    expect(logged()).toEqual([i18n.getMessage('tabSwitchWaitForOperation')])
+    expect(useNavigationStore().tabSwitchInProgress).toBe(false)
+  })
+})
+
 it('survives a cleanup that throws and a tab that does not load', async () => {
   const complained = vi.spyOn(console, 'error').mockImplementation(() => {})
   const load = vi.spyOn(tabComponents, 'help').mockRejectedValueOnce(new Error('offline'))
   switchTab('help')
   await vi.waitFor(() => expect(useNavigationStore().tabSwitchInProgress).toBe(false))
   expect(tabViewState.activeTabName).toBe('landing')
+  expect(useLogStore().entries).toMatchObject([{ failure: true }])
   load.mockRestore()
 
   tabAdapters.landing = {

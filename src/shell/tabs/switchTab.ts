@@ -10,7 +10,7 @@ import { tabComponents } from './components'
 import { useNavigationStore } from './navigation'
 import { openedTab, tabDefinitions } from './registry'
 import type { TabMode } from './registry'
-import { switchTabView, tabAdapters, tabViewState } from './view'
+import { endTabSwitch, switchTabView, tabAdapters, tabViewState } from './view'
 
 /** The translated title of a tab. */
 export function getTabLabel(key: string): string {
@@ -22,24 +22,43 @@ export function getTabLabel(key: string): string {
 export function canSwitchTab(needsConnection: boolean): boolean {
   const connection = useConnectionStore()
   if (needsConnection && !connection.connectionValid) {
-    writeAppLog(i18n.getMessage('tabSwitchConnectionRequired'))
+    writeAppLog(i18n.getMessage('tabSwitchConnectionRequired'), { failure: true })
     return false
   }
   if (connection.connectLock || connection.flashingInProgress) {
-    writeAppLog(i18n.getMessage('tabSwitchWaitForOperation'))
+    writeAppLog(i18n.getMessage('tabSwitchWaitForOperation'), { failure: true })
     return false
   }
   return true
 }
 
-/** The one road by which a tab opens. Gives whether the switch was started. */
+/** The tab whose file loads, and the view that it is to replace. */
+interface Loading {
+  key: string
+  label: string
+  mode: TabMode
+  view: number
+}
+let loading: Loading | undefined
+
+/** The connection layer may have put another tab, or none, in the place of the old one. */
+const isOvertaken = ({ view }: Loading) => view !== tabViewState.activeTabKey
+const isLoading = () => loading !== undefined && !isOvertaken(loading)
+
+/**
+ * The one road by which a tab opens. Gives whether the switch was started. While the tab's file still
+ * loads, another wish takes its place; a wish for the shown tab is one to stay.
+ */
 export function switchTab(
   key: string,
   { mode = 'disconnected', label = getTabLabel(key) }: { mode?: TabMode; label?: string } = {},
 ): boolean {
   const navigation = useNavigationStore()
-  const shown = navigation.activeTab === key && tabViewState.activeTabName === key
-  if (shown || navigation.tabSwitchInProgress) return false
+  if (navigation.activeTab === key && tabViewState.activeTabName === key) {
+    if (isLoading()) giveUp()
+    return false
+  }
+  if (navigation.comingTab === key || (navigation.tabSwitchInProgress && !isLoading())) return false
   if (!canSwitchTab(mode === 'connected' || mode === 'cli')) return false
   const isHeldBack = mode !== 'loggedin' && !navigation.allowedTabs.includes(key)
   if (isHeldBack || (key === 'firmware_flasher' && isLinked())) {
@@ -49,35 +68,42 @@ export function switchTab(
   if (mode === 'connected' && key !== 'cli') setConfig({ lastTab: `tab_${key}` })
   resetMobileZoom()
   navigation.tabSwitchInProgress = true
-  void openTab(key)
+  navigation.comingTab = key
+  void openTab({ key, label, mode, view: tabViewState.activeTabKey })
   return true
 }
 
+function giveUp() {
+  loading = undefined
+  endTabSwitch()
+}
+
 /** Loads the tab before the old one is cleaned up, which thus stays usable when that fails. */
-async function openTab(key: string): Promise<void> {
-  const view = tabViewState.activeTabKey
-  const component = await loadTab(key)
-  // The connection layer may have put another tab, or none, in its place meanwhile.
-  const overtaken = () => view !== tabViewState.activeTabKey
-  if (overtaken()) return
-  if (!component) {
-    useNavigationStore().tabSwitchInProgress = false
-    return
-  }
+async function openTab(tab: Loading): Promise<void> {
+  loading = tab
+  const { key, mode } = tab
+  const component = await loadTab(tab)
+  if (loading !== tab || isOvertaken(tab)) return
+  // A save may have begun meanwhile.
+  if (!component || !canSwitchTab(mode === 'connected' || mode === 'cli')) return giveUp()
+  loading = undefined
   tabSwitchCleanup(() => {
-    if (overtaken()) return
+    if (isOvertaken(tab)) return
     withAnalytics((client) => client.sendAppView(key))
     switchTabView(key, component)
   })
 }
 
-async function loadTab(key: string): Promise<Component | undefined> {
+async function loadTab(tab: Loading): Promise<Component | undefined> {
+  const { key, label } = tab
   const load = tabComponents[key]
   if (!load) console.error(`Tab not found: ${key}`)
   try {
     return (await load?.())?.default
   } catch (error) {
     console.error(`The tab ${key} cannot be loaded:`, error)
+    // Who has turned to another tab meanwhile does not miss this one.
+    if (loading === tab) writeAppLog(i18n.getMessage('tabLoadFailed', label), { failure: true })
     return undefined
   }
 }
@@ -109,7 +135,7 @@ function isLinked(): boolean {
 /** The flasher needs the board for itself: the link closes first. Other tabs are not for this board. */
 export function redirectToFirmwareFlasher(key: string, label: string): void {
   if (key !== 'firmware_flasher') {
-    writeAppLog(i18n.getMessage('tabSwitchUpgradeRequired', label))
+    writeAppLog(i18n.getMessage('tabSwitchUpgradeRequired', label), { failure: true })
   } else if (isLinked()) {
     useNavigationStore().pendingTab = key
     fromAbove.leaveLink()

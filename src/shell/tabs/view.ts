@@ -29,6 +29,12 @@ export const tabViewState = reactive({
   component: null as Component | null,
 })
 
+/** The tab that the pilot has chosen last, though it may still be loading. */
+export const chosenTab = () => useNavigationStore().comingTab || tabViewState.activeTabName
+
+export const endTabSwitch = () =>
+  Object.assign(useNavigationStore(), { tabSwitchInProgress: false, comingTab: '' })
+
 function show(key: string, component: Component | null) {
   tabAdapters[tabViewState.activeTabName || useNavigationStore().activeTab] = undefined
   tabViewState.activeTabName = key
@@ -53,11 +59,11 @@ export function registerTabAdapter(tab: MountedTab | null): void {
       ...tabAdapters[key],
     }
   }
-  useNavigationStore().tabSwitchInProgress = false
+  endTabSwitch()
 }
 
 /** Shows no tab at all, and ends a switch that is under way. */
 export function unmountTabView(): void {
-  useNavigationStore().tabSwitchInProgress = false
+  endTabSwitch()
   show('', null)
 }

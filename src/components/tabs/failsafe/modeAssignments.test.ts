@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import '@/shell/storeRoot'
 import { expect, it } from 'vitest'
 import { auxAssignments, hasRescueSwitch } from './modeAssignments'

@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it, vi } from 'vitest'
 import { connectedBoard } from '@/msp/messages/roundTrip'
 import { i18n } from '@/shell/i18n'

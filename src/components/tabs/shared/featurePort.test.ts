@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import '@/shell/storeRoot'
 import { expect, it, vi } from 'vitest'
 import { connectMsp } from '../../../../test/board/connectMsp'

@@ -101,10 +101,10 @@ export function withSaveFailureMessage(error: unknown, message: string): SaveFai
   return failure
 }
 
-/** Gives the text of a failure to the log, where the pilot reads it. */
+/** Tells the pilot, wherever he is, what went wrong. */
 export function tellFailure(error: unknown): void {
   const { saveFailureMessage } = Object(error) as SaveFailure
-  writeAppLog(saveFailureMessage ?? i18n.getMessage('configurationSaveFailed'))
+  writeAppLog(saveFailureMessage ?? i18n.getMessage('configurationSaveFailed'), { failure: true })
 }
 
 interface SaveOptions {

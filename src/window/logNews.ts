@@ -1,0 +1,51 @@
+import { nextTick, onScopeDispose, shallowRef } from 'vue'
+import { useLogStore } from '@/shell/log/store'
+import type { LogEntry } from '@/shell/log/store'
+import { useNavigationStore } from '@/shell/tabs/navigation'
+
+/** How long a line stays in view, in milliseconds. */
+const newsTime = 4000
+const failureTime = 10_000
+/** No more than a phone has room for. */
+const mostLines = 4
+
+/** What the log has to say while its panel is closed: the last line, and for longer all failures. */
+export function useLogNews() {
+  const log = useLogStore()
+  const navigation = useNavigationStore()
+  const lines = shallowRef<LogEntry[]>([])
+  let lastMessage = ''
+
+  function forget(line: LogEntry) {
+    if (lines.value.includes(line)) lines.value = lines.value.filter((one) => one !== line)
+  }
+
+  function show(line: LogEntry) {
+    // What a poll finds again and again is news only once.
+    const isNews = line.failure || line.message !== lastMessage
+    lastMessage = line.message
+    if (!isNews || navigation.logPanelOpen) return
+    const failures = lines.value.filter((one) => one.failure && one.message !== line.message)
+    lines.value = [...failures, line].slice(-mostLines)
+    setTimeout(() => forget(line), line.failure ? failureTime : newsTime)
+  }
+
+  let stop = () => {}
+  // What is written while the application starts is no news.
+  void nextTick(() => {
+    stop = log.$onAction(({ name, after }) =>
+      after(() => {
+        const line = log.entries.at(-1)
+        if (name === 'add' && line) show(line)
+        if (name === 'clear') lines.value = []
+      }),
+    )
+  })
+  onScopeDispose(() => stop())
+
+  function openLog() {
+    lines.value = []
+    navigation.logPanelOpen = true
+  }
+  return { lines, openLog }
+}

@@ -1,0 +1,84 @@
+import { expect, openTab, startApp, test } from './boards'
+
+test.describe('a tab whose file comes slowly, or not at all', () => {
+  test.use({ expectedErrors: [/HelpTab|ERR_FAILED/] })
+
+  test('is marked at once, gives way to another, and can be opened again', async ({ page }) => {
+    await startApp(page)
+    const entry = (name: string) => page.locator('nav').getByRole('button', { name })
+    const [help, preflight] = [entry('Documentation'), entry('Preflight')]
+    const isChosen = /text-primary/
+    let answer = () => {}
+    const held = new Promise<void>((done) => (answer = done))
+    await page.route(/HelpTab.*\.js/, async (route) => {
+      await held
+      await route.abort()
+    })
+
+    await help.click()
+    await expect(help).toHaveClass(isChosen)
+    await preflight.click()
+    await expect(page.locator('.tab-preflight')).toBeVisible()
+    await expect(help).not.toHaveClass(isChosen)
+
+    answer()
+    await help.click()
+    await expect(page.getByRole('alert')).toContainText('could not be loaded')
+    await expect(preflight).toHaveClass(isChosen)
+    await page.unroute(/HelpTab.*\.js/)
+    await help.click()
+    await expect(page.locator('.tab-help')).toBeVisible()
+  })
+})
+
+test('the keyboard reaches the content at once, and returns from dialogs', async ({ page }) => {
+  await startApp(page)
+  await page.keyboard.press('Tab')
+  await expect(page.getByRole('button', { name: 'Go to the content' })).toBeFocused()
+  await page.keyboard.press('Enter')
+  await expect(page.locator('#content')).toBeFocused()
+
+  const menuButton = page.getByRole('button', { name: 'Settings', exact: true })
+  await menuButton.focus()
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  const options = page.getByRole('dialog', { name: 'Options' })
+  await expect(options).toBeVisible()
+  await page.keyboard.press('Control+k')
+  const search = page.getByRole('dialog', { name: 'Search settings' })
+  await expect(search).toBeVisible()
+  await expect(options).toHaveCount(0)
+  await page.keyboard.press('Escape')
+  await expect(search).toHaveCount(0)
+
+  await menuButton.focus()
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await expect(options).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(menuButton).toBeFocused()
+})
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true })
+
+  test('every tab has the menu, and the way out makes room while one reads on', async ({
+    page,
+    makeBoard,
+  }) => {
+    await openTab(page, await makeBoard(), 'ports')
+    await expect(page.locator('.tab-ports')).toBeVisible()
+    const disconnect = page.getByRole('button', { name: /^Disconnect/ })
+    await expect(disconnect).toBeInViewport()
+    const content = page.locator('#content')
+    await content.evaluate((element) => element.scrollTo(0, 300))
+    await expect(disconnect).not.toBeInViewport()
+    await content.evaluate((element) => element.scrollTo(0, 200))
+    await expect(disconnect).toBeInViewport()
+
+    await page.getByRole('button', { name: 'Open sidebar menu' }).tap()
+    await page.getByRole('button', { name: 'Settings', exact: true }).tap()
+    await page.getByRole('menuitem', { name: 'Log' }).tap()
+    await expect(page.getByRole('region', { name: 'Log' })).toBeVisible()
+  })
+})
