@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { cliAutocomplete } from '@/msp/cli/cliAutocomplete'
 import { withAnalytics } from '@/shell/analytics'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { setExpertMode } from '@/shell/expertMode'
@@ -57,6 +58,7 @@ export function useOptions() {
   const effects: Partial<Record<Option, (on: boolean) => unknown>> = {
     expertMode: (on) => setExpertMode(on),
     analyticsOptOut: (on) => withAnalytics((analytics) => analytics.setOptOut(on)),
+    cliAutoComplete: cliAutocomplete.setEnabled,
     showManualMode: (on) => applyDeviceOptions({ showManualMode: on }),
     showVirtualMode: (on) => applyDeviceOptions({ showVirtualMode: on }),
     showAllSerialDevices: (on) => applyDeviceOptions({ showAllSerialDevices: on }),

@@ -2,6 +2,7 @@ import { useAuthStore } from '@/account/authStore'
 import { buildApi } from '@/account/buildApi'
 import { loginService } from '@/account/loginService'
 import { refreshDeviceFilters } from '@/connection/deviceFilters'
+import { cliAutocomplete } from '@/msp/cli/cliAutocomplete'
 import { applyDevelopmentDefaults } from '@/options/deviceOptions'
 import { EVENT_CATEGORIES, withAnalytics } from '@/shell/analytics'
 import { useAppInfo } from '@/shell/appInfo'
@@ -61,6 +62,7 @@ export function initializeAfterI18n(): void {
   }
 
   applyStoredUiScale()
+  cliAutocomplete.setEnabled(Boolean(getConfig('cliAutoComplete', true).cliAutoComplete))
   if (isDeleteAccountPath()) void openAccountDeletion()
   else switchTab('landing')
   followPageClasses()

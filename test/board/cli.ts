@@ -27,7 +27,8 @@ export function runCommand(line: string, board: Board, answer: (lines: string[])
 export function createTerminal(board: Board, print: (text: string) => void) {
   let typed = ''
   const prompt = '# '
-  print(`\r\nThe board's command line (CLI); "exit" leaves it\r\n${prompt}`)
+  if (!struck(board.faults, 'silent'))
+    print(`\r\nThe board's command line (CLI); "exit" leaves it\r\n${prompt}`)
 
   return (byte: number) => {
     if (byte === 10 || byte === 13) {

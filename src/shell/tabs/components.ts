@@ -11,7 +11,7 @@ export const tabComponents: Readonly<Record<string, Load>> = {
   auxiliary: notBuilt,
   backups: notBuilt,
   blackbox_viewer: notBuilt,
-  cli: notBuilt,
+  cli: () => import('@/components/tabs/cli/CliTab.vue'),
   configuration: () => import('@/components/tabs/configuration/ConfigurationTab.vue'),
   failsafe: () => import('@/components/tabs/failsafe/FailsafeTab.vue'),
   firmware_flasher: notBuilt,

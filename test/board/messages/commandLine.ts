@@ -73,6 +73,17 @@ export const subject = (): Subject => ({
     },
   },
   commands: {
+    help: (_, { firmware }) =>
+      Object.keys(firmware.commands).map((name) => `${name} - what it does`),
+    dump: () => [
+      '# resources',
+      ...[1, 2, 3, 4].map((motor) => `resource MOTOR ${motor} A0${motor}`),
+      'resource LED_STRIP 1 B06',
+      'feature -GPS',
+      'feature OSD',
+      'beeper -GYRO_CALIBRATED',
+    ],
+    mixer: () => ['Available: TRI QUADP QUADX BI'],
     get(part, board) {
       const found = Object.entries(board.firmware.settings).filter(([name]) => name.includes(part))
       if (found.length === 0) throw new Error(`no setting is called ${part}`)

@@ -1,0 +1,56 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createPacedSender } from './pacedSender'
+
+const sent: { line: string; at: number }[] = []
+/** Ends the write that is under way. */
+let report: (bytes?: number) => void = () => {}
+
+const sender = createPacedSender({
+  lineBuffer: () => '',
+  lastArrival: () => 0,
+  sendLine: (line) => {
+    sent.push({ line, at: Date.now() })
+    return new Promise((resolve) => (report = (bytesSent = 1) => resolve({ bytesSent })))
+  },
+})
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 0 })
+  vi.spyOn(console, 'log').mockReturnValue()
+  sent.length = 0
+})
+afterEach(async () => {
+  report()
+  await vi.runAllTimersAsync()
+  sender.end()
+})
+
+test('leaves the board time, and more of it after another profile', async () => {
+  sender.sendPacedText('profile 1\nget a\nget b')
+  for (const pause of [100, 5]) {
+    report()
+    await vi.advanceTimersByTimeAsync(pause)
+  }
+  expect(sent).toEqual([
+    { line: 'profile 1', at: 0 },
+    { line: 'get a', at: 100 },
+    { line: 'get b', at: 105 },
+  ])
+})
+
+test('a newer text waits for the line under way, and ends the older one', async () => {
+  sender.sendPacedText('old 1\nold 2')
+  sender.sendPacedText('new')
+  await vi.advanceTimersByTimeAsync(500)
+  expect(sent.map(({ line }) => line)).toEqual(['old 1'])
+  report()
+  await vi.advanceTimersByTimeAsync(500)
+  expect(sent.map(({ line }) => line)).toEqual(['old 1', 'new'])
+})
+
+test('a link that takes nothing more ends the text', async () => {
+  sender.sendPacedText('one\ntwo')
+  report(0)
+  await vi.advanceTimersByTimeAsync(500)
+  expect(sent).toHaveLength(1)
+})

@@ -1,0 +1,50 @@
+import { buildApi } from '@/account/buildApi'
+import { t } from '@/shell/i18n'
+import { pause } from '@/shell/pause'
+import type { CliConsole } from './useCliConsole'
+
+const isTextList = (value: unknown): value is string[] =>
+  Array.isArray(value) && value.every((text) => typeof text === 'string')
+
+/** Nothing when the service refuses, cannot be reached, or answers something else. */
+async function readCommands(): Promise<string[] | undefined> {
+  try {
+    const commands: unknown = await buildApi.getSupportCommands()
+    return isTextList(commands) ? commands : undefined
+  } catch (error) {
+    console.warn('The support commands cannot be read:', error)
+    return undefined
+  }
+}
+
+const submit = (text: string) =>
+  buildApi.submitSupportData(text).catch((error: unknown) => {
+    console.warn('The support data cannot be sent:', error)
+    return null
+  })
+
+/**
+ * Runs the developers' commands on the board and hands them what it answers, with the pilot's words
+ * before it. Ends without a word when the pilot leaves meanwhile.
+ */
+export async function sendSupportRequest(
+  description: string,
+  { clearHistory, sender, transcript, output, state }: CliConsole,
+  isLeft: () => boolean,
+): Promise<void> {
+  clearHistory()
+  const commands = await readCommands()
+  if (isLeft()) return
+  if (!commands) return alert('An error has occurred')
+
+  const problem = description.split('\n').map((line) => `# ${line}`)
+  sender.sendPacedText(['###', '# Problem description', ...problem, '###', ...commands].join('\n'))
+  do await pause(250)
+  while (!isLeft() && !sender.isQuiet())
+  if (isLeft()) return
+
+  const id = await submit(transcript())
+  if (id) state.lastSupportId = id
+  const message = t('buildServerSupportRequestSubmission', [id ?? '** error **'])
+  output.write({ text: message.replaceAll('<br>', '\n') })
+}

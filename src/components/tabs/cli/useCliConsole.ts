@@ -1,0 +1,179 @@
+import { computed, nextTick, reactive, ref } from 'vue'
+import { serial } from '@/connection/serial'
+import { cliAutocomplete } from '@/msp/cli/cliAutocomplete'
+import { reinitializeConnection } from '@/msp/session/reboot'
+import { useConnectionStore } from '@/shell/connection'
+import { i18n } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
+import { getConfig } from '@/shell/settings'
+import { addTimeout, removeTimeout } from '@/shell/timers'
+import { cliHistory } from './cliHistory'
+import { createCliOutput } from './cliOutput'
+import { createCliReader } from './cliReader'
+import { toDeleteSequence } from './cliText'
+import { createPacedSender } from './pacedSender'
+import { useCliAutocomplete } from './useCliAutocomplete'
+
+const encoder = new TextEncoder()
+const send = (text: string) => serial.send(encoder.encode(text))
+
+interface Elements {
+  output: HTMLElement
+  lines: HTMLElement
+  input: () => HTMLTextAreaElement | null
+}
+
+/** The board's own command line, on the bare link: MSP is silent while it is open. */
+export function useCliConsole() {
+  const connection = useConnectionStore()
+  const commandInput = ref('')
+  const building = computed(() => cliAutocomplete.isBuilding())
+  const state = reactive({ lastSupportId: null as string | null })
+  /** The board has been asked for its command line, and is deaf to MSP until it has left it. */
+  let isAsked = false
+
+  const output = createCliOutput()
+  const reader = createCliReader({
+    write: output.write,
+    isInCli: () => connection.cliValid,
+    onEnter() {
+      connection.cliValid = true
+      writeAppLog(
+        i18n.getMessage(getConfig('cliOnlyMode').cliOnlyMode ? 'cliDevEnter' : 'cliEnter'),
+      )
+      // The rest of the bytes comes first.
+      if (cliAutocomplete.isEnabled()) queueMicrotask(cliAutocomplete.builderStart)
+    },
+    onReboot() {
+      isAsked = false
+      Object.assign(connection, { cliActive: false, cliValid: false })
+      writeAppLog(i18n.getMessage('cliReboot'))
+      reinitializeConnection()
+    },
+  })
+  const sendLine = (line: string) => send(`${line}\n`)
+  const sender = createPacedSender({
+    sendLine,
+    lineBuffer: reader.lineBuffer,
+    lastArrival: () => reader.state.lastArrival,
+  })
+  const completion = useCliAutocomplete()
+
+  async function initialize({ output: scrolled, lines, input }: Elements): Promise<void> {
+    connection.cliActive = true
+    await nextTick()
+    output.start(scrolled, lines)
+    cliAutocomplete.initialize({
+      sendLine,
+      writeToOutput: (text) => output.write({ text }),
+      isIdle: () => !sender.isPasting() && sender.isQuiet(),
+    })
+    completion.connect({
+      get: () => commandInput.value,
+      set: (text) => (commandInput.value = text),
+      element: input,
+    })
+    const enter = async () => {
+      const { bytesSent } = await send('#')
+      isAsked = bytesSent > 0
+    }
+    addTimeout('enter_cli', enter, 250)
+    addEventListener('pagehide', leave, { capture: true })
+  }
+
+  /** Has the board leave its command line, for which it restarts; nothing when it is not in it. */
+  function leave() {
+    const { connectionValid, cliActive } = connection
+    if (!connectionValid || !cliActive || !isAsked) return undefined
+    isAsked = false
+    return send(toDeleteSequence('exit\r', reader.lineBuffer()))
+  }
+
+  /** Gives whether the board restarts now, which leads to the next tab by itself. */
+  function cleanup(): boolean {
+    removeEventListener('pagehide', leave, { capture: true })
+    sender.end()
+    removeTimeout('enter_cli')
+    output.end()
+    const left = leave()
+    void left?.then(() => reinitializeConnection())
+    Object.assign(connection, { cliActive: false, cliValid: false })
+    cliAutocomplete.cleanup()
+    return left !== undefined
+  }
+
+  function clearHistory() {
+    reader.clearTranscript()
+    output.clear()
+  }
+
+  function sendInput() {
+    sender.sendPacedText(commandInput.value)
+    commandInput.value = ''
+  }
+
+  function completeByTab() {
+    if (cliAutocomplete.isEnabled()) {
+      if (completion.state.visible) completion.selectItem(completion.state.activeIndex)
+      else if (!building.value) completion.openForced(commandInput.value)
+      return
+    }
+    // The board completes what it is told.
+    const typed = toDeleteSequence(commandInput.value.split('\n').at(-1) ?? '', reader.lineBuffer())
+    if (typed === '') return
+    void send(`${typed}\t`)
+    commandInput.value = ''
+  }
+
+  async function pressEnter() {
+    if (building.value) return
+    if (!completion.state.visible) return sendInput()
+    if (!completion.selectItem(completion.state.activeIndex)) return
+    await nextTick()
+    sendInput()
+  }
+
+  const keys: Record<string, (event: KeyboardEvent) => unknown> = {
+    Escape: (event) => {
+      if (completion.state.visible) event.stopPropagation()
+      completion.hide()
+    },
+    Tab: (event) => {
+      event.preventDefault()
+      completeByTab()
+    },
+    Enter: (event) => {
+      event.preventDefault()
+      return pressEnter()
+    },
+    ArrowUp: (event) => followArrow(event, -1),
+    ArrowDown: (event) => followArrow(event, 1),
+  }
+  function followArrow(event: KeyboardEvent, by: 1 | -1) {
+    event.preventDefault()
+    if (completion.state.visible) completion.move(by)
+    else commandInput.value = (by < 0 ? cliHistory.prev() : cliHistory.next()) ?? ''
+  }
+
+  return {
+    state,
+    commandInput,
+    building,
+    completion,
+    output,
+    sender,
+    read: reader.read,
+    transcript: () => {
+      const { lastSupportId } = state
+      return (lastSupportId ? `# Support ID: ${lastSupportId}\n\n` : '') + reader.transcript()
+    },
+    initialize,
+    cleanup,
+    clearHistory,
+    handleCommandKeyDown(event: KeyboardEvent) {
+      // Half of a letter that is being composed is no command.
+      if (!event.isComposing && event.keyCode !== 229) void keys[event.key]?.(event)
+    },
+  }
+}
+export type CliConsole = ReturnType<typeof useCliConsole>
