@@ -1,5 +1,6 @@
 import type { ExpoLookupCurve } from '@/logviewer/graphs/expoLookupCurve'
 import type { FlightLog } from '@/logviewer/model/flightLog'
+import { AnalyserController } from '@/logviewer/spectrum/analyserController'
 
 /** One drawn field. */
 export interface Pen {
@@ -39,8 +40,15 @@ export interface Analyser extends MarkedRegion {
 }
 
 /** Makes the analyser of an open log; without one, the graphs do without. */
-export const createAnalyser: (
+export function createAnalyser(
   log: FlightLog,
   graphCanvas: HTMLCanvasElement,
   analyserCanvas: HTMLCanvasElement,
-) => Analyser | undefined = () => undefined
+): Analyser | undefined {
+  try {
+    return new AnalyserController(log, graphCanvas, analyserCanvas)
+  } catch (error) {
+    console.error('Failed to create analyser... error:', error)
+    return undefined
+  }
+}

@@ -1,0 +1,192 @@
+// @vitest-environment jsdom
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { ExpoLookupCurve } from '@/logviewer/graphs/expoLookupCurve'
+import { FlightLog } from '@/logviewer/model/flightLog'
+import { useAppStore } from '@/logviewer/stores/app'
+import { useGraphStore } from '@/logviewer/stores/graph'
+import { createAnalyser } from '@/logviewer/stores/graphObjects'
+import { useSettingsStore } from '@/logviewer/stores/settings'
+import { quadFields } from '../../../test/logs/craft'
+import { writeLog } from '../../../test/logs/generator'
+import { recordingCanvas } from '../../../test/recordingCanvas'
+import { AnalyserController } from './analyserController'
+import { ImportedCurves } from './importedCurves'
+import { spectrumTypes, type SpectrumType } from './spectrumData'
+import { SpectrumDataLoader } from './spectrumDataLoader'
+
+const { bytes } = writeLog({
+  seconds: 3,
+  fields: quadFields,
+  headers: {
+    gyro_lowpass_hz: 250,
+    gyro_soft_type: 1,
+    dterm_lpf_hz: 0,
+    yaw_lpf_hz: 100,
+    gyro_notch_hz: '0,0',
+    gyro_notch_cutoff: '0,0',
+  },
+})
+const straight = new ExpoLookupCurve(0, 1, 1, 1)
+const names = ['Gyro [roll]', 'Gyro [pitch]', 'Gyro [yaw]']
+
+/** An analyser over a log, and what it has written on its canvas since it was last asked. */
+function open(type: SpectrumType) {
+  useSettingsStore().saveSetting('spectrumType', type)
+  const log = new FlightLog(bytes)
+  log.openLog(0)
+  const { canvas, calls } = recordingCanvas(400, 300)
+  // Its layers are drawn on canvases of their own.
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockImplementation(canvas.getContext)
+  const graphCanvas = document.createElement('canvas')
+  Object.assign(graphCanvas, { width: 1200, height: 800 })
+  const analyser = new AnalyserController(log, graphCanvas, canvas)
+  analyser.resize()
+  return {
+    analyser,
+    canvas,
+    plot: (axis: number) =>
+      analyser.plotSpectrum(
+        log.getMainFieldIndexByName(`gyroADC[${axis}]`) ?? NaN,
+        straight,
+        names[axis] ?? '',
+      ),
+    read: () => calls.splice(0).flatMap(([name, text]) => (name === 'fillText' ? [text] : [])),
+  }
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  setActivePinia(createPinia())
+  vi.useFakeTimers()
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+it('lies over the graphs where the pilot wants it', () => {
+  open(spectrumTypes.FREQUENCY)
+  expect(useGraphStore().analyserLayout).toEqual({ width: 420, height: 280, left: 24, top: 480 })
+})
+
+it('marks the filters of the header and the loudest frequency', () => {
+  const { plot, read } = open(spectrumTypes.FREQUENCY)
+  plot(0)
+  const texts = read()
+  expect(texts).toEqual(
+    expect.arrayContaining([
+      'Gyro [roll]',
+      'GYRO LPF (BIQUAD) cutoff 250Hz',
+      'YAW LPF cutoff 100Hz',
+      'Max noise 213Hz',
+    ]),
+  )
+  expect(texts.join()).not.toMatch(/D-TERM|Notch/)
+})
+
+it('computes anew only what has changed', () => {
+  const load = vi.spyOn(SpectrumDataLoader.prototype, 'load')
+  const { analyser, plot } = open(spectrumTypes.FREQUENCY)
+  const steps: [() => void, number][] = [
+    [() => plot(0), 1],
+    [() => plot(0), 0],
+    [() => plot(1), 1],
+    [() => analyser.setSpectrumType(spectrumTypes.POWER_SPECTRAL_DENSITY), 1],
+    [() => analyser.setSpectrumType(spectrumTypes.POWER_SPECTRAL_DENSITY), 0],
+    [() => plot(1), 0],
+    [() => analyser.setInTime(4e6), 0],
+    [() => plot(1), 1],
+  ]
+  for (const [step, loads] of steps) {
+    load.mockClear()
+    step()
+    expect(load).toHaveBeenCalledTimes(loads)
+  }
+})
+
+it('lays densities over each other, and takes out what is asked for twice', () => {
+  const { analyser, plot } = open(spectrumTypes.POWER_SPECTRAL_DENSITY)
+  const added = vi.spyOn(ImportedCurves.prototype, 'addCurve')
+  const compare = (axis: number) => {
+    analyser.prepareSpectrumForComparison()
+    plot(axis)
+  }
+  plot(0)
+  expect(analyser.isMultiSpectrum()).toBe(false)
+  for (const axis of [1, 2]) compare(axis)
+  expect(added.mock.calls.map(([, name]) => name)).toEqual(names)
+  analyser.setSpectrumType(spectrumTypes.FREQUENCY)
+  expect(analyser.isMultiSpectrum()).toBe(false)
+  analyser.setSpectrumType(spectrumTypes.POWER_SPECTRAL_DENSITY)
+  for (const axis of [2, 1]) compare(axis)
+  expect(analyser.isMultiSpectrum()).toBe(true)
+  compare(0)
+  expect(analyser.isMultiSpectrum()).toBe(false)
+  expect(added).toHaveBeenCalledTimes(names.length)
+})
+
+it('keeps what the pilot chose, and follows a slider once it rests', () => {
+  const { analyser, plot, read } = open(spectrumTypes.FREQUENCY)
+  plot(0)
+  const shown = () => read().filter((text) => /^\d+Hz$/.test(String(text)))
+  expect(shown()).toContain('1000Hz')
+  for (const percent of [150, 400, 200]) analyser.setZoomX(percent)
+  expect(shown()).toEqual([])
+  vi.advanceTimersByTime(100)
+  expect(shown().at(-1)).toBe('500Hz')
+
+  analyser.setMinPSD(-60)
+  vi.advanceTimersByTime(100)
+  setActivePinia(createPinia())
+  expect(useSettingsStore().userSettings.psdHeatmapMin).toBe(-60)
+
+  analyser.setZoomX(500)
+  analyser.destroy()
+  read()
+  vi.advanceTimersByTime(100)
+  expect(read()).toEqual([])
+})
+
+it.each([
+  [spectrumTypes.FREQUENCY, ['500Hz']],
+  [spectrumTypes.POWER_SPECTRAL_DENSITY, ['500Hz', /^-?\d+dBm\/Hz$/]],
+  [spectrumTypes.PIDERROR_VS_SETPOINT, ['50deg/sec', /^\d+\.\ddeg\/sec$/]],
+])('reads view %i under the pointer while Shift is held', (type, readouts) => {
+  const { canvas, plot, read } = open(type)
+  plot(0)
+  const [margin = 0] = { 0: [0], 3: [25], 6: [50] }[type]
+  read()
+  const [clientX, clientY] = [margin + (canvas.width - margin) / 2, 100]
+  // The interface is shown at half its size.
+  canvas.getBoundingClientRect = () => ({ left: 0, top: 0, width: canvas.width / 2 }) as DOMRect
+  const move = (shiftKey: boolean) =>
+    canvas.dispatchEvent(
+      new MouseEvent('mousemove', { clientX: clientX / 2, clientY: clientY / 2, shiftKey }),
+    )
+  move(false)
+  expect(read()).toEqual([])
+  move(true)
+  const texts = read()
+  expect(texts).toHaveLength(readouts.length)
+  readouts.forEach((readout, i) => expect(texts[i]).toMatch(readout))
+  expect(useGraphStore().spectrumShiftActive).toBe(true)
+})
+
+it.each([
+  [spectrumTypes.FREQUENCY, 'flight_sp'],
+  [spectrumTypes.POWER_SPECTRAL_DENSITY, 'flight_psd'],
+  [spectrumTypes.PSD_VS_RPM, ''],
+])('names the export of view %i "%s"', (type, name) => {
+  useAppStore().logFilename = 'flight.2024.bbl'
+  expect(open(type).analyser.getExportedFileName()).toBe(name)
+})
+
+it('leaves the graphs without an analyser when it cannot be made', () => {
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(null)
+  const canvas = document.createElement('canvas')
+  const log = new FlightLog(bytes)
+  expect(createAnalyser(log, canvas, canvas)).toBeUndefined()
+  expect(error).toHaveBeenCalledWith('Failed to create analyser... error:', expect.any(Error))
+})

@@ -1,0 +1,266 @@
+import { debounce } from '@/shell/timers'
+import type { ExpoLookupCurve } from '@/logviewer/graphs/expoLookupCurve'
+import { shareOf } from '@/logviewer/graphs/view'
+import type { Exporter } from '@/logviewer/exports/exportWorker'
+import type { FlightLog } from '@/logviewer/model/flightLog'
+import { useAppStore } from '@/logviewer/stores/app'
+import { useGraphStore } from '@/logviewer/stores/graph'
+import type { Analyser } from '@/logviewer/stores/graphObjects'
+import { useSettingsStore } from '@/logviewer/stores/settings'
+import { createSpectrumExporter, type SpectrumCsvOptions } from './spectrumCsv'
+import {
+  spectrumTypes,
+  toFilterOverdrawType,
+  toSpectrumType,
+  type FilterOverdrawType,
+  type SpectrumData,
+  type SpectrumType,
+} from './spectrumData'
+import { SpectrumDataLoader } from './spectrumDataLoader'
+import { SpectrumRenderer } from './spectrumRenderer'
+
+/** In milliseconds: how long a slider must rest before the picture follows it. */
+const rest = 100
+const defaultSegmentLength = 512
+
+/** Left free around the analyser while it fills the graphs. */
+const fullScreenMargin = 10
+
+type Dumping = Parameters<Exporter['dump']>
+
+/** The spectrum analyser of an open log: what it shows, where, and when that is computed anew. */
+export class AnalyserController implements Analyser {
+  private readonly graph = useGraphStore()
+  private readonly settings = useSettingsStore()
+  private readonly loader: SpectrumDataLoader
+  private readonly renderer: SpectrumRenderer
+  private data: SpectrumData | undefined
+  /** The marks or the type have changed since the data was computed. */
+  private isStale = false
+  /** The next field is to be laid over the ones on show. */
+  private isComparing = false
+  private zoom = { x: 1, y: 1 }
+  private isFullscreen = false
+
+  constructor(
+    log: FlightLog,
+    private readonly graphCanvas: HTMLCanvasElement,
+    private readonly canvas: HTMLCanvasElement,
+  ) {
+    const { userSettings } = this.settings
+    const findShownFields = () => {
+      const pens = this.graph.activeGraphConfig?.getGraphs().flatMap(({ fields }) => fields) ?? []
+      const indexes = pens.map(({ name }) => log.getMainFieldIndexByName(name))
+      return indexes.filter((index) => index !== undefined)
+    }
+    this.loader = new SpectrumDataLoader(log, () => userSettings.analyserHanning, findShownFields)
+    this.loader.setPointsPerSegmentPSD(defaultSegmentLength)
+
+    this.renderer = new SpectrumRenderer(canvas, log.getSysConfig(), this.loader.logRateWarning)
+    const { psdHeatmapMin: min, psdHeatmapMax: max } = userSettings
+    this.renderer.setLimits({ min, max, low: min })
+    this.renderer.setOverdraw(toFilterOverdrawType(userSettings.overdrawSpectrumType))
+
+    canvas.addEventListener('mousemove', this.followPointer)
+    canvas.addEventListener('touchmove', this.followPointer, { passive: false })
+  }
+
+  destroy() {
+    this.canvas.removeEventListener('mousemove', this.followPointer)
+    this.canvas.removeEventListener('touchmove', this.followPointer)
+    for (const setter of [this.setZoomX, this.setZoomY, this.setSegmentLength]) setter.cancel()
+    for (const setter of [this.setMinPSD, this.setMaxPSD, this.setLowLevelPSD]) setter.cancel()
+    this.renderer.destroy()
+  }
+
+  /** Shows a field; it is computed only when it, the marks or the type have changed. */
+  plotSpectrum(index: number, curve: ExpoLookupCurve, name: string | null) {
+    if (name === null) return
+    const isFull = this.isDensity() && this.renderer.isImportedCurvesMaxCount()
+    const isOther = index !== this.data?.fieldIndex && !isFull
+
+    if (this.isComparing && !this.renderer.isNewComparedCurve(name)) {
+      // Asked for a second time, it goes.
+      this.renderer.removeComparedCurve(name)
+      this.isComparing = false
+    } else if (!this.data || isOther || this.isStale) {
+      const isFirst = !this.renderer.isMultiSpectrum() && !this.isStale
+      if (this.isComparing && isFirst) this.renderer.addCurrentSpectrumIntoImport()
+      this.loader.setDataBuffer(index, curve, name)
+      this.load()
+    }
+    if (this.isComparing) this.renderer.addCurrentSpectrumIntoImport()
+    this.isComparing = false
+    this.draw()
+  }
+
+  private load() {
+    this.isStale = false
+    const data = this.loader.load(this.getType())
+    if (!data) return
+    if (data.type === spectrumTypes.POWER_SPECTRAL_DENSITY && data.maximalSegmentsLength > 0)
+      this.graph.segmentLengthMax = Math.ceil(Math.log2(data.maximalSegmentsLength))
+    this.data = data
+    this.renderer.setData(data)
+  }
+
+  private getType(): SpectrumType {
+    return toSpectrumType(this.settings.userSettings.spectrumType)
+  }
+
+  private isDensity(): boolean {
+    return this.getType() === spectrumTypes.POWER_SPECTRAL_DENSITY
+  }
+
+  draw() {
+    this.renderer.draw()
+  }
+
+  setInTime(time: number | null): number | null {
+    this.isStale = true
+    return this.loader.setInTime(time)
+  }
+
+  setOutTime(time: number | null): number | null {
+    this.isStale = true
+    return this.loader.setOutTime(time)
+  }
+
+  /** Only densities are compared. */
+  prepareSpectrumForComparison() {
+    this.isComparing = this.isDensity()
+  }
+
+  /** Compared densities say nothing while another view is on show, nor may its curves go for them. */
+  isMultiSpectrum(): boolean {
+    return this.isDensity() && this.renderer.isMultiSpectrum()
+  }
+
+  setSpectrumType(type: SpectrumType) {
+    if (type === this.getType()) return
+    this.settings.saveSetting('spectrumType', type)
+    this.load()
+    this.draw()
+  }
+
+  setOverdrawType(type: FilterOverdrawType) {
+    this.settings.saveSetting('overdrawSpectrumType', type)
+    this.renderer.setOverdraw(type)
+    this.draw()
+  }
+
+  readonly setZoomX = debounce((percent: number) => {
+    this.applyZoom({ x: percent / 100 })
+  }, rest)
+
+  /** Above 100 percent the bars grow. */
+  readonly setZoomY = debounce((percent: number) => {
+    this.applyZoom({ y: 100 / percent })
+  }, rest)
+
+  private applyZoom(zoom: { x?: number; y?: number }) {
+    this.zoom = { ...this.zoom, ...zoom }
+    this.renderer.setZoom(this.zoom.x, this.zoom.y)
+    this.draw()
+  }
+
+  readonly setMinPSD = debounce((min: number) => {
+    this.settings.saveSetting('psdHeatmapMin', min)
+    this.renderer.setLimits({ min })
+    this.draw()
+  }, rest)
+
+  readonly setMaxPSD = debounce((max: number) => {
+    this.settings.saveSetting('psdHeatmapMax', max)
+    this.renderer.setLimits({ max })
+    this.draw()
+  }, rest)
+
+  readonly setLowLevelPSD = debounce((low: number) => {
+    this.renderer.setLimits({ low })
+    this.draw()
+  }, rest)
+
+  /** As a power of two. */
+  readonly setSegmentLength = debounce((exponent: number) => {
+    this.loader.setPointsPerSegmentPSD(2 ** exponent)
+    this.load()
+    this.draw()
+  }, rest)
+
+  setFullscreen(isFullscreen: boolean) {
+    this.isFullscreen = isFullscreen
+    this.renderer.setFullScreen(isFullscreen)
+    this.resize()
+  }
+
+  /** Lies over the graphs where the pilot wants it. */
+  resize() {
+    const { width, height, clientWidth, clientHeight } = this.graphCanvas
+    const { left, top, size } = this.settings.userSettings.analyser
+    const layout = this.isFullscreen
+      ? {
+          width: Math.max(clientWidth - 2 * fullScreenMargin, 0),
+          height: Math.max(clientHeight - 2 * fullScreenMargin, 0),
+          left: fullScreenMargin,
+          top: fullScreenMargin,
+        }
+      : {
+          width: width * shareOf(size),
+          height: height * shareOf(size),
+          left: width * shareOf(left),
+          top: height * shareOf(top),
+        }
+    this.renderer.setSize(layout.width, layout.height)
+    this.graph.analyserLayout = layout
+  }
+
+  private readonly followPointer = (event: MouseEvent | TouchEvent) => {
+    this.graph.spectrumShiftActive = event.shiftKey
+    const pointer = 'touches' in event ? event.touches[0] : event
+    if (!event.shiftKey || !pointer) return
+    event.preventDefault()
+    // The box carries the scale of the interface, as the pointer does.
+    const box = this.canvas.getBoundingClientRect()
+    const scale = this.canvas.width / box.width
+    this.renderer.setMousePosition(
+      (pointer.clientX - box.left) * scale,
+      (pointer.clientY - box.top) * scale,
+    )
+    this.draw()
+  }
+
+  importSpectrumFromCSV(files: Iterable<File>) {
+    this.renderer.importCurvesFromCSV(files)
+  }
+
+  removeImportedSpectrums() {
+    this.renderer.removeImportedCurves()
+  }
+
+  /** Without an extension; empty when what is shown cannot be exported. */
+  getExportedFileName(): string {
+    const [base = ''] = useAppStore().logFilename.split('.', 1)
+    if (this.getType() === spectrumTypes.FREQUENCY) return `${base}_sp`
+    return this.isDensity() ? `${base}_psd` : ''
+  }
+
+  /** Gives an empty text when there is nothing to export. */
+  exportSpectrumToCSV(
+    onDone: Dumping[0],
+    options?: Partial<SpectrumCsvOptions>,
+    onError?: Dumping[1],
+  ) {
+    const { data } = this
+    const isCurve =
+      data?.type === spectrumTypes.FREQUENCY || data?.type === spectrumTypes.POWER_SPECTRAL_DENSITY
+    if (isCurve) createSpectrumExporter(data, options).dump(onDone, onError)
+    else onDone('')
+  }
+}
+
+/** The analyser of the open log. */
+export function findAnalyser(): AnalyserController | undefined {
+  const analyser = useGraphStore().graph?.getAnalyser()
+  return analyser instanceof AnalyserController ? analyser : undefined
+}

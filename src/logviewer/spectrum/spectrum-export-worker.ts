@@ -1,0 +1,4 @@
+import { answerExport } from '@/logviewer/exports/exportWorker'
+import { writeSpectrumCsv } from './spectrumCsv'
+
+answerExport(writeSpectrumCsv)

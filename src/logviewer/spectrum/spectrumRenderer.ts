@@ -1,0 +1,236 @@
+import type { SysConfig } from '@/logviewer/model/settings'
+import { drawDensityGraph, drawFrequencyGraph, findMaxFrequency } from './curveGraphs'
+import { findFilters } from './filters'
+import { drawHeatMap, makeHeatMapImage, type LevelLimits } from './heatMapGraph'
+import { ImportedCurves } from './importedCurves'
+import { drawFilter, drawVerticalMarker } from './markers'
+import { drawPidErrorGraph } from './pidErrorGraph'
+import { drawLabel, getMarginLeft, marginBottom, type Plot } from './plot'
+import { describeFrequency, drawReadout } from './readout'
+import { toPoints, type Point } from './spectrumCsv'
+import {
+  filterOverdrawTypes,
+  spectrumTypes,
+  type FilterOverdrawType,
+  type LogRateWarning,
+  type SpectrumData,
+} from './spectrumData'
+
+/** Where Shift was last released, in pixels of the canvas. The readout stays there in the next log. */
+const pointer: Point = { x: 0, y: 0 }
+
+const noiseStyle = { colour: 'rgba(255,0,0,0.50)', lineWidth: 3 }
+
+/**
+ * Draws what was computed of a log. The graph and its markers are drawn once and copied from then on,
+ * so that the readout can follow the pointer.
+ */
+export class SpectrumRenderer {
+  private readonly context: CanvasRenderingContext2D
+  private readonly importedSpectrums = new ImportedCurves(() => this.redraw())
+  private readonly importedPSD = new ImportedCurves(() => this.redraw())
+  private data: SpectrumData | undefined
+  private overdrawType: FilterOverdrawType = filterOverdrawTypes.ALL_FILTERS
+  private zoom = { x: 1, y: 1 }
+  private limits: LevelLimits = { min: 0, max: 0, low: 0 }
+  private isFullScreen = false
+  private layer: HTMLCanvasElement | undefined
+  private heatMapImage: HTMLCanvasElement | undefined
+
+  constructor(
+    private readonly canvas: HTMLCanvasElement,
+    private readonly sysConfig: SysConfig,
+    private readonly logRateWarning?: LogRateWarning,
+  ) {
+    const context = canvas.getContext('2d')
+    if (!context) throw new Error('Nothing can be drawn on the analyser canvas')
+    this.context = context
+  }
+
+  /** Curves may still be on their way from a file when another log has taken the canvas. */
+  destroy() {
+    this.data = undefined
+  }
+
+  /** Factors: above 1 the picture is wider, and lower. */
+  setZoom(x: number, y: number) {
+    if (y !== this.zoom.y) this.heatMapImage = undefined
+    this.zoom = { x, y }
+    this.layer = undefined
+  }
+
+  setLimits(limits: Partial<LevelLimits>) {
+    this.limits = { ...this.limits, ...limits }
+    this.dropPictures()
+  }
+
+  setSize(width: number, height: number) {
+    Object.assign(this.canvas, { width, height })
+    this.layer = undefined
+  }
+
+  setFullScreen(isFullScreen: boolean) {
+    this.isFullScreen = isFullScreen
+    this.layer = undefined
+  }
+
+  setData(data: SpectrumData | undefined) {
+    this.data = data
+    this.dropPictures()
+  }
+
+  setOverdraw(type: FilterOverdrawType) {
+    this.overdrawType = type
+    this.layer = undefined
+  }
+
+  setMousePosition(x: number, y: number) {
+    Object.assign(pointer, { x, y })
+  }
+
+  importCurvesFromCSV(files: Iterable<File>) {
+    const curves = this.getCurves()
+    if (!curves) {
+      console.warn(`Import not supported for spectrum type: ${this.data?.type}`)
+      return
+    }
+    if (curves.isEmpty()) this.addCurrentSpectrumIntoImport()
+    curves.importCurvesFromCSV(files)
+  }
+
+  removeImportedCurves() {
+    this.getCurves()?.removeAllCurves()
+  }
+
+  isNewComparedCurve(name: string): boolean {
+    return this.importedPSD.isNewCurve(name)
+  }
+
+  /** Keeps the density on show, for comparison with the next one. */
+  addCurrentSpectrumIntoImport() {
+    const { data } = this
+    if (data?.type !== spectrumTypes.POWER_SPECTRAL_DENSITY) return
+    if (this.isNewComparedCurve(data.fieldName))
+      this.importedPSD.addCurve(toPoints(data), data.fieldName)
+  }
+
+  removeComparedCurve(name: string) {
+    this.importedPSD.removeCurve(name)
+  }
+
+  isMultiSpectrum(): boolean {
+    return !this.importedPSD.isEmpty()
+  }
+
+  isImportedCurvesMaxCount(): boolean {
+    return this.importedPSD.isFull()
+  }
+
+  redraw() {
+    this.dropPictures()
+    this.draw()
+  }
+
+  draw() {
+    const { canvas, context, data } = this
+    if (!data || canvas.width === 0 || canvas.height === 0) return
+    this.layer ??= this.drawLayer(data)
+    context.clearRect(0, 0, canvas.width, canvas.height)
+    context.drawImage(this.layer, 0, 0)
+    if (pointer.x <= 0 && pointer.y <= 0) return
+    const marginLeft = getMarginLeft(data.type, this.isFullScreen)
+    context.save()
+    drawReadout(this.startPlot(context, data), data, this.importedPSD, marginLeft, pointer)
+    context.restore()
+  }
+
+  private dropPictures() {
+    this.layer = undefined
+    this.heatMapImage = undefined
+  }
+
+  private getCurves(): ImportedCurves | undefined {
+    if (this.data?.type === spectrumTypes.FREQUENCY) return this.importedSpectrums
+    if (this.data?.type === spectrumTypes.POWER_SPECTRAL_DENSITY) return this.importedPSD
+    return undefined
+  }
+
+  private startPlot(context: CanvasRenderingContext2D, { type }: SpectrumData): Plot {
+    const { canvas, isFullScreen, zoom } = this
+    const marginLeft = getMarginLeft(type, isFullScreen)
+    context.translate(marginLeft, 0)
+    return {
+      context,
+      width: canvas.width - marginLeft,
+      height: canvas.height - marginBottom,
+      isFullScreen,
+      zoomX: zoom.x,
+      zoomY: zoom.y,
+    }
+  }
+
+  private drawLayer(data: SpectrumData): HTMLCanvasElement {
+    const layer = document.createElement('canvas')
+    Object.assign(layer, { width: this.canvas.width, height: this.canvas.height })
+    const context = layer.getContext('2d')
+    if (!context) return layer
+    const plot = this.startPlot(context, data)
+    this.drawGraph(plot, data)
+    this.drawMarkers(plot, data)
+    this.drawWarning(plot)
+    return layer
+  }
+
+  private drawGraph(plot: Plot, data: SpectrumData) {
+    switch (data.type) {
+      case spectrumTypes.FREQUENCY:
+        return drawFrequencyGraph(plot, data, this.importedSpectrums)
+      case spectrumTypes.POWER_SPECTRAL_DENSITY:
+        return drawDensityGraph(plot, data, this.importedPSD)
+      case spectrumTypes.PIDERROR_VS_SETPOINT:
+        return drawPidErrorGraph(plot, data)
+      default:
+        this.heatMapImage ??= makeHeatMapImage(data, this.limits, this.zoom.y)
+        return drawHeatMap(plot, data, this.heatMapImage)
+    }
+  }
+
+  /** Each marker has a row for its text; an empty row lies behind the gyro's and the D-term's. */
+  private drawMarkers(plot: Plot, data: SpectrumData) {
+    if (data.type === spectrumTypes.PIDERROR_VS_SETPOINT) return
+    const maxFrequency = findMaxFrequency(data.blackBoxRate, plot.zoomX)
+    const isDensity = data.type === spectrumTypes.POWER_SPECTRAL_DENSITY
+    const isOverHeatMap = data.type !== spectrumTypes.FREQUENCY && !isDensity
+    let row = 2
+    const nextOffset = () => 15 * row++ + 10
+
+    const [gyro = [], yaw = [], dTerm = []] = findFilters(
+      this.sysConfig,
+      this.overdrawType,
+      data.fieldName,
+    )
+    for (const filters of [gyro, [...yaw, ...dTerm]]) {
+      for (const filter of filters)
+        drawFilter(plot, filter, { maxFrequency, offset: nextOffset(), isOverHeatMap })
+      row++
+    }
+    if (isOverHeatMap) return
+    const { maxNoiseFrequency } = data
+    const text = describeFrequency(data, 'Max noise', maxNoiseFrequency)
+    const offset = isDensity ? 25 : nextOffset()
+    drawVerticalMarker(plot, maxNoiseFrequency / maxFrequency, text, offset, noiseStyle)
+  }
+
+  private drawWarning(plot: Plot) {
+    if (!this.logRateWarning) return
+    const { actualRate, dravolinexRate } = this.logRateWarning
+    const rates = `${actualRate.toFixed(0)} : ${dravolinexRate?.toFixed(0) ?? 'unknown'}`
+    drawLabel(
+      plot,
+      `THE ACTUAL AND CONFIG LOG DATA RATE DIFFERENCE: ${rates}`,
+      this.canvas.width / 2,
+      this.canvas.height / 12,
+      { colour: 'orange' },
+    )
+  }
+}
