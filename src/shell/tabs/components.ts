@@ -22,7 +22,7 @@ export const tabComponents: Readonly<Record<string, Load>> = {
   led_strip: notBuilt,
   logging: () => import('@/components/tabs/logging/LoggingTab.vue'),
   motors: notBuilt,
-  onboard_logging: notBuilt,
+  onboard_logging: () => import('@/components/tabs/onboard_logging/OnboardLoggingTab.vue'),
   osd: notBuilt,
   pid_tuning: notBuilt,
   ports: () => import('@/components/tabs/ports/PortsTab.vue'),

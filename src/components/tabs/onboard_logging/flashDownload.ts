@@ -1,0 +1,111 @@
+import { reactive } from 'vue'
+import { defaultFileName } from '@/msp/board/defaultFileName'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
+import { MspCode } from '@/msp/protocol/codes'
+import { isMspCancelledError } from '@/msp/protocol/errors'
+import { useConnectionStore } from '@/shell/connection'
+import { fileAccess, type PickedFile } from '@/shell/files'
+import { i18n, t } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
+import { notifyPilot } from '@/shell/notifications'
+import { read } from '../shared/saveRoad'
+
+/** The file could not be written; the board is not to blame. */
+class FileError extends Error {}
+
+const toFile = async <T>(task: T | Promise<T>): Promise<T> => {
+  try {
+    return await task
+  } catch (error) {
+    throw new FileError(error instanceof Error ? error.message : String(error), { cause: error })
+  }
+}
+
+export function tellError(error: unknown): void {
+  const errorMessage = error instanceof Error ? error.message : String(error)
+  const text = `<strong class="message-negative">${i18n.getMessage('error', { errorMessage })}</strong>`
+  const reason = error instanceof FileError ? `${i18n.getMessage('dataflashFileWriteFailed')} ` : ''
+  writeAppLog(reason + text, { failure: true })
+}
+
+function report(start: number, received: number, compressed: number | undefined) {
+  const seconds = (performance.now() - start) / 1000
+  const speed = (received / 1024 / seconds).toFixed(2)
+  console.log(`Received ${received} bytes in ${seconds.toFixed(2)}s (${speed}kB / s)`)
+  if (compressed) {
+    console.log(`Compressed: ${compressed} bytes, factor ${(received / compressed).toFixed(2)}`)
+  }
+}
+
+/** Copies the used part of the board's flash into a file of the pilot's. */
+export function useFlashDownload() {
+  const state = reactive({ saveOpen: false, saveDone: false, saveProgress: 0 })
+  let isCancelled = false
+
+  /** Gives how many bytes are in the file. */
+  async function copy(file: PickedFile, expected: number): Promise<number> {
+    const start = performance.now()
+    let received = 0
+    let compressed: number | undefined = 0
+    const writer = await toFile(fileAccess.openFile(file))
+    try {
+      for await (const { bytes, compressedSize } of mspHelper.readFlash(expected)) {
+        await toFile(fileAccess.writeChunck(writer, bytes))
+        received += bytes.length
+        compressed =
+          compressed === undefined || !compressedSize ? undefined : compressed + compressedSize
+        state.saveProgress = Math.min(100, (received / expected) * 100)
+        if (isCancelled) break
+      }
+    } finally {
+      // What has arrived is a log, too.
+      await toFile(fileAccess.closeFile(writer))
+    }
+    report(start, received, compressed)
+    return received
+  }
+
+  /** Gives whether the whole flash is in a file, and whether that file is certain to stay. */
+  async function save(): Promise<{ isWhole: boolean; isCertain: boolean } | undefined> {
+    const { dataflash } = useFlightControllerStore()
+    if (!useConnectionStore().connectedTo || dataflash.usedSize === 0) return undefined
+    try {
+      await read([MspCode.MSP_DATAFLASH_SUMMARY])
+      const expected = useFlightControllerStore().dataflash.usedSize
+      if (!expected) return undefined
+      const file = await fileAccess.pickSaveFile(
+        defaultFileName('BLACKBOX_LOG', 'BBL'),
+        t('fileSystemPickerFiles', { typeof: 'BBL' }),
+        '.BBL',
+        'blackbox-dump-file',
+      )
+      if (!file) return undefined
+      isCancelled = false
+      Object.assign(state, { saveOpen: true, saveDone: false, saveProgress: 0 })
+      const received = await copy(file, expected)
+      if (isCancelled) {
+        state.saveOpen = false
+        return undefined
+      }
+      notifyPilot(t('flashDownloadDoneNotification'))
+      state.saveDone = true
+      // The browser may still fail to store a download.
+      return { isWhole: received >= expected, isCertain: !('_download' in file) }
+    } catch (error) {
+      state.saveOpen = false
+      if (isMspCancelledError(error) || (error as Error).name === 'AbortError') return undefined
+      console.error('Error saving blackbox file:', error)
+      tellError(error)
+      return undefined
+    }
+  }
+
+  return {
+    state,
+    save,
+    /** Ends behind the block that is being read. */
+    flashSaveCancel: () => (isCancelled = true),
+    dismissSavingDialog: () => (state.saveOpen = false),
+  }
+}
