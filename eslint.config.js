@@ -16,10 +16,9 @@ const noUpwardImports = rooms.slice(0, -1).map((room, i) => ({
       {
         patterns: [
           {
-            group: [...rooms.slice(i + 1), 'components', 'logviewer'].flatMap((above) => [
-              `@/${above}/*`,
-              `@/${above}`,
-            ]),
+            group: [...rooms.slice(i + 1), 'components', 'flasher', 'logviewer'].flatMap(
+              (above) => [`@/${above}/*`, `@/${above}`],
+            ),
             allowTypeImports: true,
             message: 'This room lies above; see ARCHITECTURE.md.',
           },

@@ -184,7 +184,7 @@ test('a setting is found by its name and brought into view', async ({ page }) =>
     tab.append(row)
     row.textContent = 'Custom defines'
   })
-  const row = page.locator('[data-setting-search-id]')
+  const row = page.locator('p[data-setting-search-id]')
   await expect(row).toBeFocused()
   await expect(search).toHaveCount(0)
   await page.waitForTimeout(100)

@@ -1,7 +1,9 @@
 import { androidPlugin, listenTo } from '../androidPlugin'
+import { bytesToHex, hexToBytes } from '@/shell/bytes'
 import { pause } from '@/shell/pause'
 import { DeviceList } from '../transport'
 import type { DeviceRecord } from '../transport'
+import type { ControlResult, ControlSetup, DfuFunctionalDescriptor } from './usbTransport'
 
 interface DeviceInfo {
   deviceId: number
@@ -12,9 +14,24 @@ interface DeviceInfo {
   productId: number
 }
 
+/** Every transfer is a DFU request to interface 0; data go as hexadecimal text. */
+type Transfer = Pick<ControlSetup, 'request' | 'value' | 'index'>
+
 interface DfuPlugin {
   getDevices(): Promise<{ devices: DeviceInfo[] }>
   requestPermission(): Promise<{ devices: DeviceInfo[] }>
+  openDevice(device: { deviceId: number }): Promise<{ success: boolean }>
+  closeDevice(): Promise<unknown>
+  claimInterface(which: { interfaceNumber: number }): Promise<{ success: boolean }>
+  releaseInterface(which: { interfaceNumber: number }): Promise<unknown>
+  controlTransferIn(
+    transfer: Transfer & { length: number },
+  ): Promise<{ status: string; data?: string }>
+  controlTransferOut(transfer: Transfer & { data: string }): Promise<{ status: string }>
+  getInterfaceDescriptors(which: {
+    interfaceNumber: number
+  }): Promise<{ status: string; descriptors?: string[] }>
+  getFunctionalDescriptor(): Promise<{ status: string; descriptor?: DfuFunctionalDescriptor }>
 }
 
 export const getAndroidDfuPlugin = () => androidPlugin<DfuPlugin>('DravolinexDfu')
@@ -78,5 +95,65 @@ export class AndroidDfuTransport extends DeviceList {
 
   getConnectedDevice(): string | undefined {
     return this.currentPortPath
+  }
+
+  async open({ path, port }: DeviceRecord): Promise<void> {
+    this.currentPortPath = path
+    const { deviceId } = port as DeviceInfo
+    const { success } = await getAndroidDfuPlugin().openDevice({ deviceId })
+    if (!success) throw new Error('Failed to open DFU device')
+  }
+
+  async close(): Promise<void> {
+    try {
+      await getAndroidDfuPlugin().closeDevice()
+    } catch (error) {
+      console.warn(this.logHead, 'Could not close the device:', error)
+    }
+    this.currentPortPath = undefined
+  }
+
+  async claimInterface(interfaceNumber: number): Promise<void> {
+    const { success } = await getAndroidDfuPlugin().claimInterface({ interfaceNumber })
+    if (!success) throw new Error(`Failed to claim interface ${interfaceNumber}`)
+  }
+
+  async releaseInterface(interfaceNumber: number): Promise<void> {
+    try {
+      await getAndroidDfuPlugin().releaseInterface({ interfaceNumber })
+    } catch (error) {
+      console.warn(this.logHead, 'Could not release interface:', interfaceNumber, error)
+    }
+  }
+
+  async controlTransferIn(
+    { request, value, index }: ControlSetup,
+    length: number,
+  ): Promise<ControlResult> {
+    const transfer = { request, value, index, length }
+    const { status, data } = await getAndroidDfuPlugin().controlTransferIn(transfer)
+    return { status, data: hexToBytes(status === 'ok' ? data : '') }
+  }
+
+  async controlTransferOut(
+    { request, value, index }: ControlSetup,
+    data: Uint8Array = new Uint8Array(),
+  ): Promise<void> {
+    const transfer = { request, value, index, data: bytesToHex(data) }
+    const { status } = await getAndroidDfuPlugin().controlTransferOut(transfer)
+    if (status !== 'ok') throw new Error(`USB controlTransferOut failed: ${status}`)
+  }
+
+  async getInterfaceDescriptors(interfaceNumber: number): Promise<string[]> {
+    const { status, descriptors } = await getAndroidDfuPlugin().getInterfaceDescriptors({
+      interfaceNumber,
+    })
+    return (status === 'ok' && descriptors) || []
+  }
+
+  async getFunctionalDescriptor(): Promise<DfuFunctionalDescriptor> {
+    const { status, descriptor } = await getAndroidDfuPlugin().getFunctionalDescriptor()
+    if (status !== 'ok' || !descriptor) throw new Error(`No functional descriptor: ${status}`)
+    return descriptor
   }
 }

@@ -1,8 +1,9 @@
 import { markRaw } from 'vue'
 import { usbDfuFilters } from '../deviceTables'
-import { Emitter } from '../emitter'
 import { pause } from '@/shell/pause'
-import type { DeviceRecord, TransportEvents } from '../transport'
+import type { DeviceRecord } from '../transport'
+import { UsbTransport } from './usbTransport'
+import type { ControlResult, ControlSetup } from './usbTransport'
 
 export const getBrowserUsb = () => globalThis.navigator?.usb as USB | undefined
 export { getBrowserUsb as getWebUsb }
@@ -15,7 +16,7 @@ const identity = ({ serialNumber, vendorId, productId }: USBDevice) =>
   serialNumber || `${vendorId}_${productId}`
 
 /** USB devices in DFU mode, in a browser. */
-export class BrowserUsbTransport extends Emitter<TransportEvents> {
+export class BrowserUsbTransport extends UsbTransport {
   readonly logHead = '[BROWSER-USB]'
   /** The open device. */
   usbDevice: USBDevice | null = null
@@ -31,7 +32,15 @@ export class BrowserUsbTransport extends Emitter<TransportEvents> {
       if (isDfuDevice(notice.device)) this.dispatch(event, this.createPort(notice.device))
     }
     usb.addEventListener('connect', announce('addedDevice'))
-    usb.addEventListener('disconnect', announce('removedDevice'))
+    usb.addEventListener('disconnect', (notice) => {
+      if (notice.device === this.usbDevice) this.forget(notice.device)
+      announce('removedDevice')(notice)
+    })
+  }
+
+  private forget(device: USBDevice) {
+    if (this.usbDevice === device) this.usbDevice = null
+    this.forgetDescriptors()
   }
 
   createPort(device: USBDevice) {
@@ -78,6 +87,65 @@ export class BrowserUsbTransport extends Emitter<TransportEvents> {
       await pause(interval)
     }
     return undefined
+  }
+
+  async open({ port }: DeviceRecord): Promise<void> {
+    const device = port as USBDevice
+    await device.open()
+    this.forgetDescriptors()
+    this.usbDevice = device
+    if (device.configuration === null) await device.selectConfiguration(1)
+  }
+
+  claimInterface = (interfaceNumber: number) => this.device.claimInterface(interfaceNumber)
+
+  async releaseInterface(interfaceNumber: number): Promise<void> {
+    await this.usbDevice?.releaseInterface(interfaceNumber)
+  }
+
+  selectAlternateInterface = (interfaceNumber: number, alternate: number) =>
+    this.device.selectAlternateInterface(interfaceNumber, alternate)
+
+  async close(): Promise<void> {
+    const device = this.usbDevice
+    if (!device) return
+    try {
+      await device.close()
+    } finally {
+      this.forget(device)
+    }
+  }
+
+  async reset(): Promise<void> {
+    await this.usbDevice?.reset()
+  }
+
+  async controlTransferIn(setup: ControlSetup, length: number): Promise<ControlResult> {
+    const label = `controlTransferIn(${setup.request})`
+    const result = await this.withTimeout(this._rawControlTransferIn(setup, length), label)
+    if (result.status !== 'ok') throw new Error(`USB controlTransferIn failed: ${result.status}`)
+    return result
+  }
+
+  async controlTransferOut(
+    setup: ControlSetup,
+    data: Uint8Array = new Uint8Array(),
+  ): Promise<void> {
+    const label = `controlTransferOut(${setup.request})`
+    const request = this.device.controlTransferOut(setup, new Uint8Array(data))
+    const { status } = await this.withTimeout(request, label)
+    if (status !== 'ok') throw new Error(`USB controlTransferOut failed: ${status}`)
+  }
+
+  async _rawControlTransferIn(setup: ControlSetup, length: number): Promise<ControlResult> {
+    const { status = 'ok', data } = await this.device.controlTransferIn(setup, length)
+    const bytes = data && new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
+    return { status, data: bytes ?? new Uint8Array() }
+  }
+
+  private get device(): USBDevice {
+    if (!this.usbDevice) throw new DOMException('The device was disconnected.', 'NotFoundError')
+    return this.usbDevice
   }
 
   getConnectedDevice(): string | undefined {

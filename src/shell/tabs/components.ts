@@ -14,7 +14,7 @@ export const tabComponents: Readonly<Record<string, Load>> = {
   cli: () => import('@/components/tabs/cli/CliTab.vue'),
   configuration: () => import('@/components/tabs/configuration/ConfigurationTab.vue'),
   failsafe: () => import('@/components/tabs/failsafe/FailsafeTab.vue'),
-  firmware_flasher: notBuilt,
+  firmware_flasher: () => import('@/components/tabs/firmware_flasher/FirmwareFlasherTab.vue'),
   flight_plan: notBuilt,
   gps: notBuilt,
   help: () => import('@/components/tabs/HelpTab.vue'),

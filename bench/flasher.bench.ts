@@ -1,0 +1,84 @@
+import { chromium } from '@playwright/test'
+import { findChromium } from '../scripts/chromium.js'
+import { parseHex } from '../src/flasher/hexImage'
+import { anyFirmware, hexFile } from '../test/board/chip/hexFile'
+import { bundle } from '../test/bundle'
+import { milliseconds } from './measure'
+import type { Bench } from './measure'
+
+declare const chips: typeof import('../test/board/page/usb').chips
+declare const dfu: typeof import('../src/connection/dfuProtocol')
+
+const size = 1 << 20
+const start = 0x08000000
+const file = hexFile([{ address: start, data: anyFirmware(size) }])
+
+const parsing: Bench = {
+  title: 'a HEX file of 65,536 records read',
+  unit: 'ms',
+  bar: 200,
+  run: () =>
+    milliseconds(() => {
+      if (parseHex(file)?.bytes_total !== size) throw new Error('The image is not whole.')
+    }),
+  baseline: {
+    title: 'its letters summed one by one',
+    run: () =>
+      milliseconds(() => {
+        let sum = 0
+        for (let i = 0; i < file.length; i++) sum += file.charCodeAt(i)
+        if (sum === 0) throw new Error('The file is empty.')
+      }),
+  },
+}
+
+async function inPage(job: (size: number) => Promise<number>): Promise<number> {
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  try {
+    const page = await browser.newPage()
+    await page.addScriptTag({ content: await bundle('test/board/page/usb.ts', 'scriptedUsb') })
+    await page.addScriptTag({ content: await bundle('src/connection/dfuProtocol.ts', 'dfu') })
+    return await page.evaluate(job, size)
+  } finally {
+    await browser.close()
+  }
+}
+
+const flashing: Bench = {
+  title: '1 MiB written to a chip that answers at once, and verified',
+  unit: 'ms',
+  bar: 1000,
+  run: () =>
+    inPage(async (size) => {
+      const address = 0x08000000
+      const pages: [number, number, 'g'][] = [[size / 131072, 131072, 'g']]
+      const chip = new chips.DfuChip({
+        memories: [{ name: 'Internal Flash', start: address, pages }],
+      })
+      chips.usb.plugIn(chip)
+      const data = Array.from({ length: size / 65536 }, (_, i) => ({
+        address: address + i * 65536,
+        bytes: 65536,
+        data: new Uint8Array(65536).fill(i + 1),
+      }))
+      const image = { data, bytes_total: size, end_of_file: true, start_linear_address: 0 }
+      const begin = performance.now()
+      const outcome = await dfu.dfuProtocol.connect('usb_1155_57105', image, {
+        flashingMessage() {},
+        flashProgress() {},
+      })
+      if (outcome !== 'success') throw new Error(`The run has ${outcome}.`)
+      return performance.now() - begin
+    }),
+  baseline: {
+    title: 'as many empty transfers',
+    run: () =>
+      inPage(async (size) => {
+        const begin = performance.now()
+        for (let i = 0; i < (4 * size) / 2048; i++) await Promise.resolve(new Uint8Array(2048))
+        return performance.now() - begin
+      }),
+  },
+}
+
+export default [parsing, flashing]

@@ -1,0 +1,134 @@
+// @vitest-environment jsdom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { anyFirmware, hexFile } from '../../../../test/board/chip/hexFile'
+import type { TargetRecord } from '@/account/buildApi'
+import { DeviceHandler } from '@/connection/deviceHandler'
+import type { FlashOutcome } from '@/flasher/flashReport'
+import { useConnectionStore } from '@/shell/connection'
+import { createFlasherState } from './flasherState'
+import type { FlasherState } from './flasherState'
+import { flashFirmware, onDeviceAdded, onDeviceRemoved } from './flashing'
+import { processFile, setBoardConfig } from './loadFirmware'
+
+const { devicePicker, dfuProtocol } = DeviceHandler
+const start = 0x08000000
+let state: FlasherState
+
+beforeEach(() => {
+  vi.restoreAllMocks()
+  setActivePinia(createPinia())
+  sessionStorage.clear()
+  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => {})
+  }
+  devicePicker.selectedDevice = 'usb_A'
+  state = createFlasherState()
+})
+
+/** Firmware that keeps 64 bytes for a configuration. */
+function load(target?: TargetRecord) {
+  const data = anyFirmware(0x2808)
+  const area = [start + 0x10000, start + 0x10040]
+  data.set(new Uint8Array(Uint32Array.from(area).buffer), 0x2800)
+  return processFile(state, hexFile([{ address: start, data }]), 'wren.hex', target)
+}
+
+const run = (outcome: FlashOutcome | Error) =>
+  vi.spyOn(dfuProtocol, 'connect').mockImplementation(async () => {
+    if (outcome instanceof Error) throw outcome
+    return outcome
+  })
+
+it.each([
+  { outcome: 'success' as const, result: undefined },
+  { outcome: 'failed' as const, result: 'stm32ProgrammingFailed' },
+  { outcome: new Error('no'), result: 'stm32ProgrammingFailed' },
+  { outcome: 'ended' as const, result: undefined },
+])('after any end, all can be used again: $outcome', async ({ outcome, result }) => {
+  load()
+  run(outcome)
+  const running = flashFirmware(state)
+  expect([state.isRunning, useConnectionStore().flashingInProgress]).toEqual([true, true])
+  await running
+  expect([state.isRunning, useConnectionStore().flashingInProgress]).toEqual([false, false])
+  expect(state.lastFlashResult?.text).toBe(result)
+  expect(state.firmware).not.toBeNull()
+})
+
+it('changes nothing by a second start', async () => {
+  load()
+  const connect = run('success')
+  await Promise.all([flashFirmware(state), flashFirmware(state)])
+  expect(connect).toHaveBeenCalledTimes(1)
+})
+
+it('puts the configuration into the firmware once', async () => {
+  load()
+  setBoardConfig(state, ['set a = 1', 'save'])
+  const connect = run('failed')
+  await flashFirmware(state)
+  await flashFirmware(state)
+  expect(connect.mock.calls.map(([, image]) => image.data.length)).toEqual([2, 2])
+})
+
+it('does not flash half of what was asked for, but all of it without the rest', async () => {
+  load()
+  setBoardConfig(state, ['#'.repeat(64)])
+  const connect = run('success')
+  await flashFirmware(state)
+  expect(connect).not.toHaveBeenCalled()
+  expect(state.lastFlashResult?.text).toBe('firmwareFlasherConfigTooLarge')
+  await flashFirmware(state)
+  expect(connect).toHaveBeenCalledTimes(1)
+})
+
+it('warns of development firmware once a day', async () => {
+  load({ target: 'WREN', releaseType: 'Unstable' } as TargetRecord)
+  const connect = run('success')
+  for (const answer of [false, true]) {
+    const running = flashFirmware(state)
+    await vi.waitFor(() => expect(state.question).not.toBeNull())
+    state.question?.answer(answer)
+    await running
+    expect(connect).toHaveBeenCalledTimes(Number(answer))
+  }
+  await flashFirmware(state)
+  expect(connect).toHaveBeenCalledTimes(2)
+})
+
+it.each([
+  { path: 'serial_0', outcome: null, kept: true },
+  { path: 'usb_A', outcome: null, kept: false },
+  { path: 'usb_A', outcome: 'success' as const, kept: false },
+  { path: 'usb_A', outcome: 'failed' as const, kept: true },
+  { path: 'usb_A', outcome: 'ended' as const, kept: true },
+])('when $path goes after $outcome, the firmware stays: $kept', ({ path, outcome, kept }) => {
+  load()
+  state.lastOutcome = outcome
+  onDeviceRemoved(state, path)
+  expect(state.firmware !== null).toBe(kept)
+})
+
+it('flashes on connect when that is switched on, and only once', async () => {
+  load()
+  const connect = run('success')
+  onDeviceAdded(state)
+  state.flashOnConnect = true
+  onDeviceAdded(state)
+  await vi.waitFor(() => expect(state.flashOnConnect).toBe(false))
+  onDeviceAdded(state)
+  expect(connect).toHaveBeenCalledTimes(1)
+})
+
+it.each([
+  ['a.elf', 'x', 'firmwareFlasherInvalidFileFormat'],
+  ['a.HEX', ':00', 'firmwareFlasherHexCorrupted'],
+  ['a.uf2', 'text', 'firmwareFlasherFailedToLoadFile'],
+  ['a.hex', '', 'firmwareFlasherFailedToLoadFile'],
+])('says what is wrong with a file %s', (name, data, text) => {
+  load()
+  expect(processFile(state, data, name)).toBe(false)
+  expect(state.message).toEqual({ text, type: 'INVALID' })
+  expect(state.firmware).toBeNull()
+})

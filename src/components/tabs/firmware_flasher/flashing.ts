@@ -1,0 +1,231 @@
+import { DeviceHandler } from '@/connection/deviceHandler'
+import { clearLastBackup } from '@/flasher/backup'
+import { insertConfig } from '@/flasher/customDefaults'
+import type { FlashOutcome, FlashReport } from '@/flasher/flashReport'
+import type { ParsedHex } from '@/flasher/hexImage'
+import { rebootToBootloader } from '@/flasher/rebootToBootloader'
+import { EVENT_CATEGORIES, withAnalytics } from '@/shell/analytics'
+import { useConnectionStore } from '@/shell/connection'
+import { i18n, t } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
+import { getSessionData, setSessionData } from '@/shell/sessionData'
+import { backUpFirst } from './backUpFirst'
+import { ask, flashingMessage, flashProgress } from './flasherState'
+import type { FlasherState } from './flasherState'
+import { clearBoardConfig, clearBufferedFirmware, saveFirmware } from './loadFirmware'
+
+/** What happens behind the flash button. */
+
+const logHead = '[FIRMWARE_FLASHER]'
+const { devicePicker, dfuProtocol } = DeviceHandler
+
+const isSerialPort = (path: string) =>
+  DeviceHandler.currentSerialPorts.some((port) => port.path === path)
+
+/**
+ * The one frame of everything that works on a chip: nothing else can be started meanwhile, a failure
+ * is always told, and at the end all can be used again. It outlives the tab.
+ */
+async function run(
+  state: FlasherState,
+  work: (report: FlashReport) => Promise<FlashOutcome>,
+): Promise<void> {
+  const connection = useConnectionStore()
+  if (state.isRunning || connection.connectLock) return
+  const before = state.message
+  state.isRunning = true
+  connection.flashingInProgress = true
+  state.lastFlashResult = null
+  state.lastOutcome = null
+  let isTold = false
+  const report: FlashReport = {
+    flashingMessage(text, type) {
+      isTold ||= type === 'INVALID'
+      flashingMessage(state, text, type)
+    },
+    flashProgress(percent) {
+      flashProgress(state, percent)
+      // The firmware is in place. What follows does not keep the pilot here.
+      if (state.flashProgressValue === 100) connection.flashingInProgress = false
+    },
+  }
+  let outcome: FlashOutcome = 'failed'
+  try {
+    outcome = await work(report)
+  } catch (error) {
+    console.error(logHead, 'Flashing failed:', error)
+  }
+  if (outcome === 'failed' && !isTold) {
+    report.flashingMessage(t('stm32ProgrammingFailed'), 'INVALID')
+  }
+  state.question?.answer(false)
+  state.message = before
+  state.flashProgressValue = 0
+  state.lastOutcome = outcome
+  state.isRunning = false
+  connection.flashingInProgress = false
+}
+
+const reportUse = (action: string, filename: string) =>
+  withAnalytics((client) => client.sendEvent(EVENT_CATEGORIES.FLASHING, action, { filename }))
+
+/** Flashes the loaded firmware, whatever kind it is. */
+export async function flashFirmware(state: FlasherState, { onConnect = false } = {}) {
+  await run(state, async (progress) => {
+    const { firmware } = state
+    state.restoreCompleted = false
+    clearLastBackup()
+    if (!firmware) {
+      progress.flashingMessage(t('firmwareFlasherFirmwareNotLoaded'), 'INVALID')
+      return 'failed'
+    }
+    if (firmware.type === 'UF2') {
+      reportUse('UF2 Flashing', firmware.name)
+      const isSaved = await saveFirmware(state)
+      const text = isSaved ? 'firmwareFlasherUF2SaveSuccess' : 'firmwareFlasherUF2SaveFailed'
+      progress.flashProgress(100)
+      progress.flashingMessage(t(text), isSaved ? 'VALID' : 'INVALID')
+      return isSaved ? 'success' : 'failed'
+    }
+    if (firmware.type === 'BIN') {
+      progress.flashingMessage(t('firmwareFlasherEsp32NotSupported'), 'INVALID')
+      return 'failed'
+    }
+    const path = devicePicker.selectedDevice
+    const isRunningBoard = isSerialPort(path) && !onConnect
+    if (isRunningBoard && !(await backUpFirst(state, path, progress))) return 'failed'
+    if (!(await confirmDevelopment(state))) return 'ended'
+    const { image } = firmware
+    if (state.config && !image.configInserted && !addConfig(state, image, state.config)) {
+      progress.flashingMessage(t('firmwareFlasherConfigTooLarge'), 'INVALID')
+      return 'failed'
+    }
+    return flashImage(state, image, progress)
+  })
+  state.flashOnConnect = false
+}
+
+/**
+ * Writes the configuration into the image, once: a second time it would not find its room free. Gives
+ * false when it does not fit. It is forgotten then, so that the pilot can flash without it.
+ */
+function addConfig(state: FlasherState, image: ParsedHex, config: string): boolean {
+  try {
+    image.configInserted = insertConfig(image, config)
+    if (!image.configInserted) {
+      console.log(logHead, 'Firmware does not support custom defaults.')
+      clearBoardConfig(state)
+    }
+    return true
+  } catch (error) {
+    console.error(logHead, 'Flashing failed:', error)
+    clearBoardConfig(state)
+    return false
+  }
+}
+
+/** The way into the chip follows from the selected device. */
+async function flashImage(
+  state: FlasherState,
+  image: ParsedHex,
+  progress: FlashReport,
+): Promise<FlashOutcome> {
+  const filename = state.firmware?.name ?? ''
+  const { selectedDevice, selectedBauds } = devicePicker
+  let path: string | undefined
+  if (selectedDevice.startsWith('usb')) path = selectedDevice
+  else if (isSerialPort(selectedDevice) && !state.noRebootSequence) {
+    reportUse('Flashing', filename)
+    const options = {
+      selectedBoard: state.firmware?.target?.target,
+      isLocalFile: !state.firmware?.target,
+      confirmBoard: (selected: string, attached: string) => confirmBoard(state, selected, attached),
+      requestDfuPermission: () => requestDfuPermission(state),
+    }
+    const device = await rebootToBootloader(selectedDevice, selectedBauds, options, progress)
+    state.question?.answer(false)
+    if (device === 'declined') return 'ended'
+    if (!device) {
+      writeAppLog(t('stm32RebootingToBootloaderFailed'))
+      progress.flashingMessage(t('stm32RebootingToBootloaderFailed'), 'INVALID')
+      return 'failed'
+    }
+    path = device.path
+  } else {
+    console.log(logHead, 'No valid port detected, asking for permissions')
+    path = (await dfuProtocol.requestNewDevice())?.path
+  }
+  if (!path) {
+    progress.flashingMessage(t('firmwareFlasherNoValidPort'), 'INVALID')
+    return 'failed'
+  }
+  reportUse('DFU Flashing', filename)
+  return dfuProtocol.connect(path, image, { ...progress, erase_chip: state.eraseChip })
+}
+
+const day = 86_400_000
+const warningKey = 'lastDevelopmentWarningTimestamp'
+
+/** Nobody flies unfinished firmware without knowing; once a day is enough. */
+async function confirmDevelopment(state: FlasherState): Promise<boolean> {
+  if (state.firmware?.target?.releaseType !== 'Unstable') return true
+  const last = Number(getSessionData(warningKey)[warningKey]) || 0
+  if (Date.now() - last <= day) return true
+  const accepted = await ask(state, {
+    title: t('warningTitle'),
+    text: i18n.getMessage('unstableFirmwareAcknowledgementDialog'),
+    acknowledgement: i18n.getMessage('developmentFirmwareAcknowledgement'),
+    yes: t('unstableFirmwareAcknowledgementFlash'),
+    no: t('cancel'),
+  })
+  if (accepted) setSessionData({ [warningKey]: Date.now() })
+  return accepted
+}
+
+const confirmBoard = (state: FlasherState, selected_board: string, verified_board: string) =>
+  ask(state, {
+    title: t('warningTitle'),
+    text: i18n.getMessage('firmwareFlasherVerifyBoard', { selected_board, verified_board }),
+    yes: t('firmwareFlasherButtonContinue'),
+    no: t('firmwareFlasherButtonAbort'),
+  })
+
+/** Browsers let a page ask for a device only in answer to a click. */
+async function requestDfuPermission(state: FlasherState) {
+  const wanted = await ask(state, {
+    title: t('stm32UsbDfuNotFound'),
+    text: i18n.getMessage('stm32DfuPermissionRequired'),
+    yes: t('portsSelectPermissionDFU'),
+    no: t('dialogClose'),
+  })
+  return wanted ? dfuProtocol.requestNewDevice() : undefined
+}
+
+/** Has a board in DFU mode start the firmware that it holds. */
+export async function handleExitDfu(state: FlasherState): Promise<void> {
+  await run(state, async (progress) => {
+    progress.flashingMessage(t('firmwareFlasherExitDfu'), 'NEUTRAL')
+    const device = await dfuProtocol.requestPermission()
+    if (!device) return 'ended'
+    const outcome = await dfuProtocol.exitDfu(device.path, progress)
+    // A device that stays where it is can be seen to do so.
+    return outcome === 'failed' ? 'ended' : outcome
+  })
+}
+
+/** A device in DFU mode has been plugged in and selected. */
+export function onDeviceAdded(state: FlasherState): void {
+  if (state.flashOnConnect && !state.isRunning) void flashFirmware(state, { onConnect: true })
+}
+
+/**
+ * The selected device is gone, and the firmware with it: the next board may be another one. After a
+ * failure the pilot wants to flash the same again.
+ */
+export function onDeviceRemoved(state: FlasherState, path: string): void {
+  const isNeeded = state.lastOutcome !== null && state.lastOutcome !== 'success'
+  const isBusy = useConnectionStore().flashingInProgress
+  if (!path.startsWith('usb') || isBusy || isNeeded) return
+  clearBufferedFirmware(state)
+  flashingMessage(state, t('firmwareFlasherLoadFirmwareFile'), 'NEUTRAL')
+}

@@ -1,0 +1,48 @@
+import { DeviceHandler } from '@/connection/deviceHandler'
+import { getLastBackup } from '@/flasher/backup'
+import { restore } from '@/flasher/restore'
+import { useConnectionStore } from '@/shell/connection'
+import { useDialog } from '@/shell/dialogs/useDialog'
+import { errorText } from '@/shell/errorText'
+import { i18n, t } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
+import type { FlasherState } from './flasherState'
+
+/** Whether there is something to give back to the board that has just been flashed. */
+export const canRestore = (state: FlasherState) =>
+  !state.isRunning &&
+  state.lastFlashResult?.type === 'VALID' &&
+  !state.restoreInProgress &&
+  !state.restoreCompleted &&
+  Boolean(getLastBackup())
+
+export async function handleRestoreBackup(state: FlasherState): Promise<void> {
+  const { showYesNo, showWait, openInfo } = useDialog()
+  const backup = getLastBackup()
+  if (!backup) return void openInfo(t('warningTitle'), t('firmwareFlasherNoBackupAvailable'))
+  const title = t('firmwareFlasherRestoreBackupTitle')
+  if (!(await showYesNo(title, i18n.getMessage('firmwareFlasherRestoreBackupConfirm')))) return
+
+  const connection = useConnectionStore()
+  connection.connectLock = true
+  state.restoreInProgress = true
+  const wait = showWait(title)
+  const { selectedDevice, selectedBauds } = DeviceHandler.devicePicker
+  try {
+    const count = await restore(selectedDevice, selectedBauds, backup)
+    state.restoreCompleted = true
+    writeAppLog(
+      count > 0
+        ? i18n.getMessage('firmwareFlasherRestoreBackupSuccessSkipped', { count })
+        : i18n.getMessage('firmwareFlasherRestoreBackupSuccess'),
+    )
+  } catch (error) {
+    const text = i18n.getMessage('firmwareFlasherRestoreBackupFailed', errorText(error))
+    writeAppLog(text)
+    openInfo(t('warningTitle'), text)
+  } finally {
+    wait.close()
+    connection.connectLock = false
+    state.restoreInProgress = false
+  }
+}

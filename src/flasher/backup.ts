@@ -1,0 +1,136 @@
+import { ref } from 'vue'
+import { serial } from '@/connection/serial'
+import { defaultFileName } from '@/msp/board/defaultFileName'
+import { fileAccess } from '@/shell/files'
+import { i18n, t } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
+import { pause } from '@/shell/pause'
+import { withLink } from './ownLink'
+
+/** The board's settings, kept before a flash: in memory for this flash, and as a file for good. */
+
+/** What the last backup holds, as the commands that bring it back. */
+const lastBackup = ref<string | null>(null)
+export const getLastBackup = () => lastBackup.value
+export const clearLastBackup = () => void (lastBackup.value = null)
+
+const command = 'diff all'
+const pollTime = 100
+const longestWait = 30_000
+/** A "# " in the middle of a dump begins a remark; after the prompt nothing comes. */
+const promptSilence = 50
+
+const isInvalid = (byte: number) =>
+  (byte < 32 || byte > 126) && byte !== 9 && byte !== 10 && byte !== 13
+
+export const endsWithCliPrompt = (text: string) => /(# |#\r\n?|#\n|\n#)$/.test(text.slice(-4))
+
+/** Without the echoed command and the prompt. Gives nothing when the board has refused to tell. */
+export function readDump(output: string): string | undefined {
+  const lines = output.split(/\r?\n/)
+  if (lines[0]?.includes(command)) lines.shift()
+  if (['#', ''].includes(lines.at(-1)?.trim() ?? '')) lines.pop()
+  const isRefused = lines.some((line) => line.startsWith('###ERROR'))
+  const dump = lines.join('\n')
+  return isRefused || dump.trim() === '' ? undefined : dump
+}
+
+/** What a board says on its raw link, and when it last did. */
+export function createOutput() {
+  let pieces: string[] = []
+  let tail = ''
+  let lastByte = 0
+  let invalid = 0
+  return {
+    add(bytes: Uint8Array) {
+      invalid += bytes.reduce((count, byte) => count + Number(isInvalid(byte)), 0)
+      const piece = String.fromCharCode(...bytes)
+      pieces.push(piece)
+      tail = (tail + piece).slice(-4)
+      lastByte = performance.now()
+    },
+    clear() {
+      pieces = []
+      tail = ''
+      invalid = 0
+      lastByte = performance.now()
+    },
+    text: () => pieces.join(''),
+    silence: () => performance.now() - lastByte,
+    hasInvalid: () => invalid > 0,
+    endsWithPrompt: () => endsWithCliPrompt(tail),
+  }
+}
+type Output = ReturnType<typeof createOutput>
+
+const type = (text: string) => serial.send(new TextEncoder().encode(text))
+
+/** Waits for the end of the dump. While the board still speaks, it may take as long as it wants. */
+async function waitForDump(output: Output, isOpen: () => boolean): Promise<string | undefined> {
+  const start = performance.now()
+  while (isOpen()) {
+    await pause(pollTime)
+    if (output.hasInvalid()) {
+      console.error('AutoBackup: Aborting - the board is not in its command line')
+      return undefined
+    }
+    if (output.endsWithPrompt() && output.silence() >= promptSilence) return output.text()
+    if (performance.now() - start >= longestWait && output.silence() >= 1000) {
+      console.error(`AutoBackup: ${command} has not ended within ${longestWait / 1000} s`)
+      return output.text().includes('\n#') ? output.text() : undefined
+    }
+  }
+  return undefined
+}
+
+/** Has the board tell its settings. It restarts after that. */
+async function readSettings(path: string, baudRate: number): Promise<string | undefined> {
+  const output = createOutput()
+  let dump: string | undefined
+  try {
+    await withLink(path, { baudRate }, output.add, async (isOpen) => {
+      await type('#')
+      // What was still on its way for the protocol is not part of the command line.
+      await pause(1000)
+      output.clear()
+      await type(`${command}\n`)
+      dump = await waitForDump(output, isOpen)
+      await type('exit\n')
+    })
+  } catch (error) {
+    // A board that restarts takes its link with it.
+    if (dump === undefined) throw error
+  }
+  return dump && readDump(dump)
+}
+
+async function saveAsFile(backup: string): Promise<boolean> {
+  try {
+    const file = await fileAccess.pickSaveFile(
+      defaultFileName('cli_backup', 'txt'),
+      t('fileSystemPickerFiles', { typeof: 'TXT' }),
+      '.txt',
+      'auto-backup-file',
+    )
+    if (!file) return false
+    await fileAccess.writeFile(file, backup)
+    return true
+  } catch (error) {
+    console.error('The backup could not be saved:', error)
+    return false
+  }
+}
+
+/** Gives whether the settings are safe. */
+export async function backUp(path: string, baudRate: number): Promise<boolean> {
+  const backup = await readSettings(path, baudRate).catch((error: unknown) => {
+    console.error('AutoBackup: Aborting -', error)
+    return undefined
+  })
+  if (!backup) {
+    writeAppLog(i18n.getMessage('firmwareFlasherBackupInvalidData'))
+    return false
+  }
+  lastBackup.value = backup
+  return saveAsFile(backup)
+}

@@ -1,0 +1,169 @@
+// @vitest-environment jsdom
+import { createPinia, setActivePinia } from 'pinia'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { createBoard } from '../../test/board/core'
+import type { Board, Options } from '../../test/board/core'
+import { dfuProtocol } from '@/connection/dfuProtocol'
+import type { SerialEvents } from '@/connection/serial'
+import type { DeviceRecord } from '@/connection/transport'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { useConnectionStore } from '@/shell/connection'
+import { fileAccess } from '@/shell/files'
+import { backUp, clearLastBackup, getLastBackup, readDump } from './backup'
+import { rebootToBootloader } from './rebootToBootloader'
+import type { RebootOptions } from './rebootToBootloader'
+import { restore } from './restore'
+
+/** The port of a computer, with the scripted board at its other end. */
+const port = vi.hoisted(() => ({ board: undefined as Board | undefined }))
+vi.mock('@/connection/serial', async () => {
+  const { Emitter } = await import('@/connection/emitter')
+  class Port extends Emitter<SerialEvents> {
+    connected = false
+    async connect() {
+      port.board?.connect({
+        send: (data) => this.dispatch('receive', { data, protocolType: 'serial' }),
+        close: () => this.disconnect(),
+      })
+      this.connected = port.board?.plugged === true
+      return this.connected
+    }
+    async disconnect() {
+      if (this.connected) {
+        this.connected = false
+        this.dispatch('disconnect', true)
+      }
+      return true
+    }
+    async send(bytes: Uint8Array) {
+      if (this.connected) queueMicrotask(() => port.board?.receive(bytes))
+      return { bytesSent: bytes.length }
+    }
+  }
+  return { serial: new Port() }
+})
+
+async function plugIn(options: Partial<Options> = {}) {
+  vi.useRealTimers()
+  const board = await createBoard(options)
+  vi.useFakeTimers().setTimerTickMode('nextTimerAsync')
+  return (port.board = board)
+}
+
+beforeEach(() => {
+  setActivePinia(createPinia())
+  clearLastBackup()
+  for (const level of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => {})
+  }
+})
+afterEach(() => {
+  port.board?.unplug()
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+const device: DeviceRecord = { path: 'usb_A' }
+const reboots = (board: Board) =>
+  board.requests.filter(({ code }) => code === 68).map(({ payload }) => [...payload])
+
+function reboot(options: Partial<RebootOptions> = {}) {
+  const report = { flashingMessage() {}, flashProgress() {} }
+  const whole = {
+    isLocalFile: true,
+    confirmBoard: async () => true,
+    requestDfuPermission: async () => undefined,
+    ...options,
+  }
+  return rebootToBootloader('serial_0', 115200, whole, report)
+}
+
+it('takes a board that is in its bootloader before its port has closed', async () => {
+  const board = await plugIn()
+  const askForDevice = vi.spyOn(dfuProtocol, 'requestPermission').mockResolvedValue(undefined)
+  board.on('request', ({ code }) => code === 68 && dfuProtocol.dispatch('addedDevice', device))
+  expect(await reboot()).toBe(device)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(reboots(board)).toEqual([[1]])
+  expect(askForDevice).not.toHaveBeenCalled()
+})
+
+it('has the pilot choose a device that the browser does not show', async () => {
+  await plugIn()
+  vi.spyOn(dfuProtocol, 'requestPermission').mockResolvedValue(undefined)
+  expect(await reboot({ requestDfuPermission: async () => device })).toBe(device)
+})
+
+it('restarts a board that was not meant as it was', async () => {
+  const board = await plugIn()
+  const confirmBoard = vi.fn(async () => false)
+  const selectedBoard = 'ROBIN'
+  expect(await reboot({ isLocalFile: false, selectedBoard, confirmBoard })).toBe('declined')
+  expect(confirmBoard).toHaveBeenCalledWith('ROBIN', 'Wren 7')
+  expect(reboots(board)).toEqual([[0]])
+})
+
+it.each([
+  { what: 'is silent', options: { faults: { silent: {} } } },
+  { what: 'loses its link', options: { faults: { cut: { where: 'before' as const } } } },
+])('gives up on a board that $what, and lets its port go', async ({ options }) => {
+  const board = await plugIn(options)
+  expect(await reboot()).toBeUndefined()
+  board.faults.silent = board.faults.cut = undefined
+  board.plugIn()
+  expect(await reboot({ requestDfuPermission: async () => device })).toBe(device)
+})
+
+it('leaves a link alone that is in use', async () => {
+  const board = await plugIn()
+  useConnectionStore().connectingTo = 'serial_0'
+  useFlightControllerStore().config.boardName = 'Wren 7'
+  expect(await reboot()).toBeUndefined()
+  expect(board.requests).toEqual([])
+  expect(useFlightControllerStore().config.boardName).toBe('Wren 7')
+})
+
+it.each([
+  ['diff all\r\n# version\r\nset a = 1\r\n# ', '# version\nset a = 1'],
+  ['diff all\r\n###ERROR: diff: no###\r\n# ', undefined],
+  ['diff all\r\n\r\n# ', undefined],
+])('reads what a board has answered: %j', (output, backup) => {
+  expect(readDump(output)).toBe(backup)
+})
+
+const saveTo = (file: { name: string; _download: never } | undefined) =>
+  vi.spyOn(fileAccess, 'pickSaveFile').mockResolvedValue(file)
+
+it('keeps a whole backup, and is content only when the pilot has it', async () => {
+  await plugIn()
+  saveTo(undefined)
+  expect(await backUp('serial_0', 115200)).toBe(false)
+  expect(getLastBackup()).toMatch(/^# version\n[^]*# master$/)
+})
+
+it('keeps nothing of a dump whose board goes away', async () => {
+  const board = await plugIn()
+  board.firmware.commands.diff = () => {
+    setTimeout(() => board.unplug(), 60)
+    return ['# version', '# ']
+  }
+  expect(await backUp('serial_0', 115200)).toBe(false)
+  expect(getLastBackup()).toBeNull()
+})
+
+it('brings settings back, and counts what the new firmware refuses', async () => {
+  const board = await plugIn()
+  const backup = '# version\nset align_mag = CW180\nset gone = 1\nsave\nset align_mag = CW90'
+  expect(await restore('serial_0', 115200, backup)).toBe(1)
+  const commands = ['defaults nosave', 'set align_mag = CW180', 'set gone = 1', 'save']
+  expect(board.commands).toEqual(commands)
+})
+
+it.each([
+  { what: 'refuses to save', firmware: '2026.6.0', error: /###ERROR/ },
+  { what: 'is too old', firmware: '4.5.3', error: /mspCliFirmwareTooOld/ },
+])('says that nothing is restored when the board $what', async ({ firmware, error }) => {
+  const board = await plugIn({ firmware })
+  delete board.firmware.commands.save
+  await expect(restore('serial_0', 115200, 'set align_mag = CW180')).rejects.toThrow(error)
+})

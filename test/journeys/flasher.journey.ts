@@ -1,0 +1,107 @@
+import type { Page } from '@playwright/test'
+import { anyFirmware, hexFile } from '../board/chip/hexFile'
+import { scriptedSerial } from '../board/page/serial'
+import { expect, startApp, test } from './boards'
+import { makeChip, scriptUsb } from './chips'
+
+const start = 0x08000000
+const firmware = anyFirmware(9000)
+const hex = hexFile([{ address: start, data: firmware }])
+
+async function openFlasher(page: Page, settings = {}) {
+  await scriptUsb(page)
+  await startApp(page, settings)
+  await page.getByRole('button', { name: 'Firmware Flasher' }).click()
+}
+
+async function load(page: Page, name: string, text: string) {
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'More ways to load a firmware' }).click()
+  await page.getByRole('menuitem', { name: 'Load Firmware [Local]' }).click()
+  await (await choosing).setFiles({ name, mimeType: '', buffer: Buffer.from(text) })
+}
+
+const flashButton = (page: Page) => page.getByRole('button', { name: 'Flash Firmware' })
+const result = (page: Page) => page.getByRole('status').filter({ hasText: /Programming|Failed/ })
+
+test('a pilot flashes a board in DFU mode from a file', async ({ page }) => {
+  await openFlasher(page)
+  const board = await makeChip(page)
+  await board.plugIn()
+  await expect(flashButton(page)).toBeDisabled()
+  await load(page, 'wren.hex', hex)
+  await expect(page.getByText('9,000 bytes', { exact: true })).toBeVisible()
+  await flashButton(page).click()
+  await expect(result(page)).toHaveText('Programming: SUCCESSFUL')
+  expect(await board.started()).toBe(start)
+  expect(await board.read(start, firmware.length)).toEqual(firmware)
+
+  await page.getByRole('button', { name: 'Documentation & Support' }).click()
+  await expect(page.locator('.tab-help')).toBeVisible()
+})
+
+test.describe('when the cable is pulled', () => {
+  test.use({ expectedErrors: [/USB DFU/] })
+
+  test('he reads it, and flashes again without loading the file', async ({ page }) => {
+    await openFlasher(page)
+    const board = await makeChip(page, { fault: { at: 40, what: 'unplug' } })
+    await board.plugIn()
+    await load(page, 'wren.hex', hex)
+    await flashButton(page).click()
+    await expect(result(page)).toHaveText('Programming: FAILED')
+    await board.plugIn()
+    await flashButton(page).click()
+    await expect(result(page)).toHaveText('Programming: SUCCESSFUL')
+    expect(await board.read(start, firmware.length)).toEqual(firmware)
+  })
+})
+
+test('a damaged file is refused before anything is flashed', async ({ page }) => {
+  await openFlasher(page)
+  await load(page, 'wren.hex', hex.replace('0', '1'))
+  await expect(page.getByText('This HEX file is damaged or not complete')).toBeVisible()
+  await page.getByRole('tab', { name: 'Flash' }).click()
+  await expect(flashButton(page)).toBeDisabled()
+})
+
+test.describe('from a running board', () => {
+  test.use({ expectedErrors: [/select any USB device/] })
+  test('a running board gets new firmware, and then its settings back', async ({
+    page,
+    makeBoard,
+  }) => {
+    const board = await makeBoard()
+    const setting = 'set align_mag = CW180'
+    board.firmware.commands.set?.('align_mag = CW180', board)
+    board.settings.save()
+    await page.addInitScript(scriptedSerial, { url: board.url })
+    await openFlasher(page)
+    const chip = await makeChip(page, {}, { granted: false, declined: 1 })
+    board.on('plugged', (isHere) => {
+      const isInBootloader = board.requests.at(-1)?.payload[0] === 1
+      if (!isHere && isInBootloader) void chip.plugIn()
+    })
+    await load(page, 'wren.hex', hex)
+    const saving = page.waitForEvent('download')
+    await flashButton(page).click()
+    const backup = await (await saving).createReadStream()
+    let saved = ''
+    for await (const piece of backup) saved += piece
+    expect(saved).toContain(setting)
+    expect(saved).not.toMatch(/diff all|# $/)
+
+    // The browser has never seen this board in DFU mode, and shows it only to a pilot who asks.
+    const question = page.getByRole('dialog', { name: 'USB DFU not found' })
+    await question.getByRole('button', { name: 'find my DFU device' }).click({ timeout: 20_000 })
+    await expect(result(page)).toHaveText('Programming: SUCCESSFUL')
+    expect(await chip.read(start, firmware.length)).toEqual(firmware)
+    board.commands.length = 0
+    board.plugIn()
+    await page.getByRole('button', { name: 'Restore settings' }).click()
+    await page.getByRole('button', { name: 'Yes' }).click()
+    await expect.poll(() => board.commands.at(-1)).toBe('save')
+    expect(board.commands).toEqual(['defaults nosave', setting, 'save'])
+    await expect(page.getByRole('button', { name: 'Restore settings' })).toBeHidden()
+  })
+})
