@@ -13,6 +13,9 @@ const servers = {
   contributing: '',
   documentation: '',
   donation: '',
+  firmwarePresets: '',
+  /** The page of the repository that holds a copy of them. */
+  firmwarePresetsBackup: '',
   forum: '',
   group: '',
   issues: '',
@@ -24,6 +27,9 @@ const servers = {
 
   airCharts: 'https://skyvector.com',
   airspace: 'https://api.core.openaip.net',
+  gitHub: 'https://github.com',
+  /** The files behind its pages. */
+  gitHubRaw: 'https://raw.githubusercontent.com',
   /** Elevations along a route. */
   ground: 'https://api.open-elevation.com',
   ipLocation: 'https://ipapi.co',

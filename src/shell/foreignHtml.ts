@@ -3,6 +3,7 @@ import type { Directive } from 'vue'
 
 // Names and classes would take our own styles and places; a style sheet would take the whole page.
 const outOfPlace = ['class', 'for', 'id', 'name']
+const media = 'audio image img picture source svg video'
 const controls =
   'button datalist fieldset form input label legend meter optgroup option output progress select textarea'
 
@@ -11,7 +12,8 @@ const purifier = DOMPurify()
 
 /**
  * The way for HTML that others wrote: `<div v-foreign-html="tile" />`. It is drawn within the
- * element's box, and has no say outside. With the modifier `unstyled` it looks like our own texts.
+ * element's box, and has no say outside. With the modifier `unstyled` it looks like our own texts,
+ * and asks no host for its pictures.
  */
 export const vForeignHtml: Directive<HTMLElement, string | undefined, 'unstyled'> = (
   element,
@@ -20,7 +22,7 @@ export const vForeignHtml: Directive<HTMLElement, string | undefined, 'unstyled'
   element.style.setProperty('contain', 'content')
   if (value === oldValue) return
   element.innerHTML = purifier.sanitize(value ?? '', {
-    FORBID_TAGS: ['style', ...controls.split(' ')],
+    FORBID_TAGS: `style ${controls} ${modifiers.unstyled ? media : ''}`.split(' '),
     FORBID_ATTR: modifiers.unstyled ? [...outOfPlace, 'style'] : outOfPlace,
   })
   // Whatever replaced the page would cut the link to the board.

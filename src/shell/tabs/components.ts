@@ -28,7 +28,7 @@ export const tabComponents: Readonly<Record<string, Load>> = {
   ports: () => import('@/components/tabs/ports/PortsTab.vue'),
   power: () => import('@/components/tabs/power/PowerTab.vue'),
   preflight: notBuilt,
-  presets: notBuilt,
+  presets: () => import('@/components/tabs/presets/PresetsTab.vue'),
   receiver: notBuilt,
   sensors: notBuilt,
   servos: notBuilt,

@@ -1,0 +1,53 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest'
+import { addFavorite, type FavoritePreset } from './favoritePresets'
+import { isVersionFor } from './presetListing'
+import { normalizeActiveSourceIndexes, normalizePresetSources } from './presetSources'
+import { rootsOf } from './presetsRepository'
+import { backupText } from './useApplyPresets'
+
+test.each([
+  ['4.5', '4.5.2', true],
+  ['2025.1', '2025.12.0', false],
+  ['2025.12', '2025.12.0', true],
+  ['4.5', '4.50.1', false],
+  ['', '4.5.2', false],
+])('a preset for %s suits a board with %s: %s', (version, board, suits) => {
+  expect(isVersionFor(version, board)).toBe(suits)
+})
+
+test.each([
+  ['nothing', undefined, ['official', 'backup']],
+  ['another one in the first place', [{ id: 'x', name: 'Own' }], ['official', 'backup']],
+  ['one beside the official', [{ id: 'o' }, { id: 'x', name: 'Own' }], ['official', 'x']],
+])('where %s is stored, the official source comes first', (_, stored, expected) => {
+  const ids = normalizePresetSources(stored).map(({ id }) => id.replace(/presets-|-source/g, ''))
+  expect(ids).toEqual(expected)
+})
+
+test('a stored choice of sources that are gone gives the official one', () => {
+  expect(normalizeActiveSourceIndexes([7, 'a', -1], 3)).toEqual([0])
+  expect(normalizeActiveSourceIndexes([2, 0], 3)).toEqual([2, 0])
+})
+
+test('files on GitHub lie elsewhere than their pages', () => {
+  expect(rootsOf({ url: 'https://github.com/wren/Presets', gitHubBranch: '/dev/' })).toEqual({
+    raw: 'https://raw.githubusercontent.com/wren/Presets/dev/',
+    online: 'https://github.com/wren/Presets/blob/dev/',
+  })
+  expect(rootsOf({ url: ' https://a.example/p ', gitHubBranch: '' }).raw).toBe(
+    'https://a.example/p/',
+  )
+})
+
+test('the favourite not picked for the longest time makes room for a 52nd', () => {
+  const many = Array.from({ length: 52 }, (_, i) => `preset${i}`)
+  const list = many.reduce((list: FavoritePreset[], path, i) => addFavorite(list, path, i + 1), [])
+  expect(list).toHaveLength(51)
+  expect(list[0]?.presetPath).toBe('preset1')
+})
+
+test('a backup resets the board first, once', () => {
+  expect(backupText(['set a = 1'])).toBe('defaults nosave\n\nset a = 1')
+  expect(backupText([' Defaults NOSAVE ', 'set a = 1'])).toBe(' Defaults NOSAVE \nset a = 1')
+})
