@@ -1,4 +1,6 @@
 import type { JSHandle, Page } from '@playwright/test'
+import type { usePidTuningStore } from '@/components/tabs/pid_tuning/pidTuningStore'
+import type { useFlightControllerStore } from '@/msp/board/flightController'
 import type { useConnectionStore } from '@/shell/connection'
 import type { useDialogStore } from '@/shell/dialogs/store'
 import type { useLogStore } from '@/shell/log/store'
@@ -7,8 +9,10 @@ import type { useNavigationStore } from '@/shell/tabs/navigation'
 interface Stores {
   connection: ReturnType<typeof useConnectionStore>
   dialog: ReturnType<typeof useDialogStore>
+  flightController: ReturnType<typeof useFlightControllerStore>
   log: ReturnType<typeof useLogStore>
   navigation: ReturnType<typeof useNavigationStore>
+  pidTuning: ReturnType<typeof usePidTuningStore>
 }
 
 /** The page's root element, which knows its application and so the stores. */

@@ -24,7 +24,7 @@ export const tabComponents: Readonly<Record<string, Load>> = {
   motors: notBuilt,
   onboard_logging: () => import('@/components/tabs/onboard_logging/OnboardLoggingTab.vue'),
   osd: notBuilt,
-  pid_tuning: notBuilt,
+  pid_tuning: () => import('@/components/tabs/pid_tuning/PidTuningTab.vue'),
   ports: () => import('@/components/tabs/ports/PortsTab.vue'),
   power: () => import('@/components/tabs/power/PowerTab.vue'),
   preflight: notBuilt,

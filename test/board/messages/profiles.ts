@@ -56,5 +56,9 @@ export const subject = (): Subject => ({
       if (words) select(pid, Number(words), settings)
       return [`profile ${inUse(pid, settings)}`]
     },
+    rateprofile(words, { settings }) {
+      if (words) select(rate, Number(words), settings)
+      return [`rateprofile ${inUse(rate, settings)}`]
+    },
   },
 })

@@ -1,6 +1,6 @@
-import { chars, readU16, u16, u32 } from '../bytes'
+import { chars, type Fields, flatten, readU16, u16, u32 } from '../bytes'
 import { copyTo } from '../setCommands'
-import type { Handler, Subject } from '../state'
+import type { Handler, Settings, Subject } from '../state'
 
 /** P, I, D, highest D and feedforward of roll, pitch and yaw, with all sliders at 100 percent. */
 const baseGains = [
@@ -10,7 +10,7 @@ const baseGains = [
 ] as const
 
 /** What the PID sliders make of them, for two axes in mode 1 and for three in mode 2. */
-const slidersToGains: Handler = ([mode = 0, ...percents]) => {
+const slidersToGains = ([mode = 0, ...percents]: Uint8Array): Fields => {
   const [master = 0, ratio = 0, i = 0, d = 0, pi = 0, dMax = 0, feedforward = 0, pitchPi = 0] =
     percents.map((percent) => percent / 100)
   return baseGains.slice(0, mode && mode + 1).map(([P, I, D, highest, F], axis) => {
@@ -28,8 +28,8 @@ const slidersToGains: Handler = ([mode = 0, ...percents]) => {
 
 /** What a filter slider makes of the cutoffs; a filter that is off (0) stays off. */
 const sliderToCutoffs =
-  (base: number): Handler =>
-  ([on, percent = 0, ...rest]) => {
+  (base: number) =>
+  ([on = 0, percent = 0, ...rest]: Uint8Array): Fields => {
     if (!on) return [0, percent, rest]
     const block = Uint8Array.from(rest)
     const [lowpass, lowpass2, lowest] = [0, 2, 4].map((at) => readU16(block, at) > 0)
@@ -43,6 +43,48 @@ const sliderToCutoffs =
       [...block.subarray(8)],
     ]
   }
+
+/**
+ * What follows from the sliders as the board holds them: each byte with its place, that is its message
+ * and its position there. Nothing follows from sliders that are off.
+ */
+function fromSliders(settings: Settings) {
+  const sliders = settings.read(140)
+  const bytes = (fields: Fields) => [...Uint8Array.from(flatten(fields))]
+  const filter = (at: number, base: number, positions: number[]) => {
+    const places = positions.flatMap((position) => [position, position + 1])
+    if (!sliders[at]) return []
+    return bytes(sliderToCutoffs(base)(sliders.subarray(at, at + 18)))
+      .slice(2, 10)
+      .map((byte, i) => ({ code: 92, at: places[i] ?? 0, byte }))
+  }
+  return {
+    gains: bytes(slidersToGains(sliders.subarray(0, 9))).map((byte, i) => {
+      const axis = Math.floor(i / 6)
+      const gain = i % 6
+      if (gain < 3) return { code: 112, at: axis * 3 + gain, byte }
+      return { code: 94, at: gain === 3 ? 39 + axis : 32 + 2 * axis + (gain - 4), byte }
+    }),
+    gyro: filter(35, 250, [20, 22, 29, 31]),
+    dterm: filter(17, 75, [1, 26, 33, 35]),
+  }
+}
+
+const takeSliders: Handler = (request, board) => {
+  const reply = copyTo(140)(request, board)
+  for (const { code, at, byte } of Object.values(fromSliders(board.settings)).flat()) {
+    board.settings.read(code)[at] = byte
+  }
+  return reply
+}
+
+/** Whether gains and cutoffs still are those that the sliders give. */
+const validateSliders: Handler = (_, { settings }) => {
+  const { gains, gyro, dterm } = fromSliders(settings)
+  return [gains, gyro, dterm].map((bytes) =>
+    Number(bytes.every(({ code, at, byte }) => settings.read(code)[at] === byte)),
+  )
+}
 
 // prettier-ignore
 export const subject = (api: number): Subject => ({
@@ -115,12 +157,12 @@ export const subject = (api: number): Subject => ({
       1, 110, u16(82), u16(165), u16(82), u16(165), u32(0), u32(0),
       1, 120, u16(300), u16(600), u16(300), u16(600), u32(0), u32(0),
     ],
-    141: copyTo(140),
+    141: takeSliders,
     // MSP_CALCULATE_SIMPLIFIED_PID, _GYRO and _DTERM, MSP_VALIDATE_SIMPLIFIED_TUNING
     142: slidersToGains,
     143: sliderToCutoffs(250),
     144: sliderToCutoffs(75),
-    145: [1, 1, 1],
+    145: validateSliders,
 
     // MSP_WING, MSP_SET_WING
     169: [

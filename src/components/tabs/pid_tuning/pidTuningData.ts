@@ -1,0 +1,71 @@
+import type { FlightController } from '@/msp/board/flightController'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { API_VERSION_1_45, API_VERSION_1_49 } from '@/msp/board/versions'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
+import { MspCode } from '@/msp/protocol/codes'
+import { MspTextType } from '@/msp/protocol/textField'
+import { command, read, send } from '../shared/saveRoad'
+
+/** How the PID tuning tab and the board exchange settings. */
+
+const { PID_PROFILE_NAME, RATE_PROFILE_NAME } = MspTextType
+
+/** What MSP_COPY_PROFILE is to copy. */
+export const CopyProfileType = { PID: 0, RATE: 1 } as const
+export type CopyProfileType = (typeof CopyProfileType)[keyof typeof CopyProfileType]
+
+export const hasProfileNames = (board: FlightController) =>
+  board.isApiVersionSupported(API_VERSION_1_45)
+
+export const hasWingSupport = (board: FlightController) =>
+  board.isApiVersionSupported(API_VERSION_1_49) && board.config.buildOptions.includes('USE_WING')
+
+export async function loadPidTuningData(): Promise<void> {
+  const board = useFlightControllerStore()
+  await read([
+    MspCode.MSP_PIDNAMES,
+    MspCode.MSP_PID,
+    MspCode.MSP_PID_ADVANCED,
+    MspCode.MSP_RC_TUNING,
+    MspCode.MSP_FILTER_CONFIG,
+    MspCode.MSP_RC_DEADBAND,
+    MspCode.MSP_MOTOR_CONFIG,
+  ])
+  if (hasProfileNames(board)) {
+    await send(MspCode.MSP2_GET_TEXT, PID_PROFILE_NAME)
+    await send(MspCode.MSP2_GET_TEXT, RATE_PROFILE_NAME)
+  }
+  await read([MspCode.MSP_SIMPLIFIED_TUNING, MspCode.MSP_ADVANCED_CONFIG, MspCode.MSP_MIXER_CONFIG])
+  if (hasWingSupport(board)) await read([MspCode.MSP_WING])
+}
+
+/** A refused name is a failure like any other. */
+const sendName = (type: number) =>
+  mspHelper.command(MspCode.MSP2_SET_TEXT, mspHelper.crunch(MspCode.MSP2_SET_TEXT, type))
+
+export async function writePidTuningConfig(): Promise<void> {
+  const board = useFlightControllerStore()
+  await command(MspCode.MSP_SET_PID)
+  await command(MspCode.MSP_SET_PID_ADVANCED)
+  await command(MspCode.MSP_SET_RC_TUNING)
+  await command(MspCode.MSP_SET_FILTER_CONFIG)
+  // Small boards are built without the sliders, and refuse them.
+  await send(MspCode.MSP_SET_SIMPLIFIED_TUNING)
+  if (hasProfileNames(board)) {
+    await sendName(PID_PROFILE_NAME)
+    await sendName(RATE_PROFILE_NAME)
+  }
+  if (hasWingSupport(board)) await command(MspCode.MSP_SET_WING)
+}
+
+export async function copyProfile(
+  type: CopyProfileType,
+  srcProfile: number,
+  dstProfile: number,
+): Promise<void> {
+  Object.assign(useFlightControllerStore().copyProfile, { type, srcProfile, dstProfile })
+  await command(MspCode.MSP_COPY_PROFILE)
+}
+
+/** Takes the profile that the board uses back to its defaults. */
+export const resetPidProfile = () => command(MspCode.MSP_SET_RESET_CURR_PID)

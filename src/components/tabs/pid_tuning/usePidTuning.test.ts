@@ -1,0 +1,188 @@
+// @vitest-environment jsdom
+import '@/shell/storeRoot'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { connectMsp } from '../../../../test/board/connectMsp'
+import { MspCode } from '@/msp/protocol/codes'
+import { MSP } from '@/msp/protocol/MSP'
+import { readPidSliders, writePidSliders } from '@/msp/tuning/simplifiedTuning'
+import { i18n } from '@/shell/i18n'
+import { useLogStore } from '@/shell/log/store'
+import { usePidTuning } from './usePidTuning'
+
+vi.useFakeTimers()
+for (const level of ['log', 'info', 'warn', 'error'] as const) {
+  vi.spyOn(console, level).mockReturnValue()
+}
+i18n.addResources({
+  armingDisabled: 'arming off',
+  configurationEepromSaved: 'saved',
+  configurationSaveFailed: 'not saved',
+  pidTuningReceivedProfile: 'PID profile {{1}}',
+  pidTuningReceivedRateProfile: 'rate profile {{1}}',
+  pidTuningPidProfileReset: 'reset',
+  pidTuningResetFailed: 'not reset',
+  pidTuningCopyFailed: 'not copied to {{1}}',
+})
+
+/** The board has four profiles of each kind, and is on the first. Its sliders are off. */
+async function openTab(options: Parameters<typeof connectMsp>[0] & { wing?: boolean } = {}) {
+  const board = await connectMsp(options)
+  board.settings.read(140)[0] = 0
+  const { store, settings } = board
+  if (options.wing) store.config.buildOptions = ['USE_WING']
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  const tab = scope.run(() => usePidTuning(() => {}))
+  if (!tab) throw new Error('The tab does not start')
+  await tab.frame.onLoad()
+  useLogStore().clear()
+  const loaded = board.requests.splice(0).map(({ code }) => code)
+
+  const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+  return {
+    board,
+    store,
+    tab,
+    loaded,
+    wait,
+    /** What a switch of the radio does; then the tab learns of it. */
+    async changeOnBoard(choice: number) {
+      await MSP.promise(MspCode.MSP_SELECT_SETTING, [choice])
+      await MSP.promise(MspCode.MSP_STATUS_EX)
+      await wait(300)
+    },
+    async save() {
+      void tab.frame.onSave()
+      await wait(300)
+    },
+    /** P of roll, by profile, as the board has it. */
+    rollP(profile: number) {
+      const isUsed = settings.read(150)[10] === profile
+      return settings.read(isUsed ? 112 : `112/${profile}`)[0]
+    },
+    told: () => useLogStore().entries.map(({ message }) => message.replace(/<[^>]*>/g, '')),
+  }
+}
+
+const sets = [202, 95, 204, 93, 141]
+it.each([
+  { api: '1.44', reads: [], writes: [] },
+  { api: '1.46', reads: [12294, 12294], writes: [12295, 12295] },
+  { api: '1.48', wing: true, reads: [12294, 12294], writes: [12295, 12295] },
+  { api: '1.49', reads: [12294, 12294], writes: [12295, 12295] },
+  { api: '1.49', wing: true, reads: [12294, 12294, 169], writes: [12295, 12295, 203] },
+])('reads and writes in order: API $api, wing $wing', async ({ reads, writes, ...options }) => {
+  const { board, store, tab, loaded, save } = await openTab(options)
+  const own = [117, 112, 94, 111, 92, 125, 131, ...reads.slice(0, 2), 140, 90, 42]
+  expect(loaded).toEqual([150, ...own, ...reads.slice(2), 145, 150])
+
+  expect([tab.pidTuning.hasChanges, tab.pidTuning.hasEdits]).toEqual([false, false])
+  store.pids[0] = [50, 60, 70]
+  expect(tab.pidTuning.hasEdits).toBe(true)
+  await save()
+  expect(tab.pidTuning.hasChanges).toBe(false)
+  const asked = board.requests.map(({ code }) => code)
+  expect(asked).toEqual([150, ...sets, ...writes, 99, 250, 145])
+  expect([...(board.settings.stored[112] ?? [])].slice(0, 3)).toEqual([50, 60, 70])
+  board.check()
+})
+
+it('follows the board to a profile with a name', async () => {
+  const { store, tab, changeOnBoard, told } = await openTab()
+  const { pidProfileName } = tab.pidTuning
+  expect(pidProfileName).not.toBe('')
+  tab.pidTuning.pidProfileName = 'Cinema'
+  expect(tab.pidTuning.hasEdits).toBe(true)
+  tab.pidTuning.pidProfileName = pidProfileName
+  // A name from an earlier visit.
+  store.config.pidProfileNames[2] = 'other'
+  await changeOnBoard(2)
+  expect([tab.profiles.shown.pid, tab.pidTuning.hasChanges]).toEqual([2, false])
+  await changeOnBoard(128 | 1)
+  expect([tab.profiles.shown.rate, tab.pidTuning.hasChanges]).toEqual([1, false])
+  expect(told()).toEqual(['PID profile 3', 'rate profile 2'])
+})
+
+it('saves into the profile that was changed, wherever the board is', async () => {
+  const { store, tab, changeOnBoard, save, rollP } = await openTab()
+  await tab.selectProfile('pid', 1)
+  expect([tab.pidTuning.hasChanges, tab.pidTuning.hasEdits]).toEqual([true, false])
+  store.tuningSliders.slider_pids_mode = 0
+  store.pids[0] = [77, 60, 70]
+  tab.pidTuning.pidProfileName = '  Cinema '
+  await changeOnBoard(0)
+  expect([tab.profiles.shown.pid, store.pids[0], rollP(0)]).toEqual([1, [77, 60, 70], 59])
+
+  await save()
+  expect([rollP(0), rollP(1), tab.pidTuning.hasChanges]).toEqual([59, 77, false])
+  expect(tab.pidTuning.pidProfileName).toBe('Cinema')
+})
+
+it.each([
+  { what: 'refused', fault: 'unsupported', code: 204, told: 'not saved' },
+  { what: 'never answered', fault: 'silent', code: 93, told: 'not saved' },
+  { what: 'refused, as a small board lacks the sliders', fault: 'unsupported', code: 141 },
+] as const)('a save of which one part is $what', async (each) => {
+  const { board, store, tab, save, wait, told } = await openTab()
+  store.pids[0] = [77, 60, 70]
+  board.faults[each.fault] = { codes: [each.code] }
+  await save()
+  await wait(4000)
+  const isSaved = !('told' in each)
+  expect(told()).toEqual(isSaved ? ['arming off', 'saved'] : [each.told])
+  expect(tab.pidTuning.hasChanges).toBe(!isSaved)
+  expect(board.settings.stored[112]?.[0]).toBe(isSaved ? 77 : 59)
+
+  board.faults[each.fault] = undefined
+  await save()
+  expect(board.settings.stored[112]?.[0]).toBe(77)
+})
+
+it('saves the gains of the place where a slider stands, on a slow link', async () => {
+  const { board, store, tab, save, wait } = await openTab()
+  board.faults.delay = { ms: 100 }
+  for (const masterMultiplier of [1.5, 2, 0.8, 1.1]) {
+    const neutral = { piGain: 1, iGain: 1, pitchPIGain: 1 }
+    void writePidSliders({ ...readPidSliders(), ...neutral, pidsMode: 2, masterMultiplier })
+  }
+  await save()
+  await wait(5000)
+  expect([...(board.settings.stored[112] ?? [])].slice(0, 2)).toEqual([49, 88])
+  expect([store.pids[0]?.[0], store.tuningSliders.slider_pids_mode]).toEqual([49, 2])
+  expect(tab.pidTuning.hasChanges).toBe(false)
+})
+
+it('resets the profile that is shown, and tells when the board refuses', async () => {
+  const { board, store, tab, changeOnBoard, save, rollP, told } = await openTab()
+  store.pids[0] = [77, 60, 70]
+  await save()
+  store.pids[0] = [78, 60, 70]
+  await changeOnBoard(1)
+  useLogStore().clear()
+
+  board.faults.unsupported = { codes: [MspCode.MSP_SET_RESET_CURR_PID] }
+  await tab.resetProfile()
+  expect([told(), rollP(0), store.pids[0]?.[0]]).toEqual([['not reset'], 77, 78])
+
+  board.faults.unsupported = undefined
+  await tab.resetProfile()
+  expect([rollP(0), store.pids[0]?.[0], told().at(-1)]).toEqual([59, 59, 'reset'])
+  expect([tab.pidTuning.hasChanges, tab.pidTuning.hasEdits]).toEqual([true, false])
+})
+
+it('copies a profile, and tells when the board refuses', async () => {
+  const { board, tab, save, rollP, told } = await openTab()
+  board.settings.read(112)[0] = 77
+  board.faults.unsupported = { codes: [MspCode.MSP_COPY_PROFILE] }
+  await tab.copyTo('pid', 0, 2)
+  expect([told(), tab.pidTuning.hasChanges]).toEqual([['not copied to 3'], false])
+
+  board.faults.unsupported = undefined
+  await tab.copyTo('pid', 0, 2)
+  expect([rollP(2), tab.pidTuning.hasChanges, tab.pidTuning.hasEdits]).toEqual([77, true, false])
+  await tab.copyTo('rate', 0, 3)
+  expect([...(board.requests.at(-1)?.payload ?? [])]).toEqual([1, 3, 0])
+  await save()
+  expect(tab.pidTuning.hasChanges).toBe(false)
+})

@@ -1,0 +1,97 @@
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { isMspCancelledError } from '@/msp/protocol/errors'
+import { slidersSettled, validateSimplifiedTuning } from '@/msp/tuning/simplifiedTuning'
+import { isExpertMode } from '@/shell/expertMode'
+import { i18n } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
+import { useNavigationStore } from '@/shell/tabs/navigation'
+import { useBoardProfiles } from '../shared/boardProfiles'
+import { tellFailure, useSaveAndReboot, withSaveFailureMessage } from '../shared/saveRoad'
+import { useSettingsTab } from '../shared/useSettingsTab'
+import {
+  copyProfile,
+  CopyProfileType,
+  loadPidTuningData,
+  resetPidProfile,
+  writePidTuningConfig,
+} from './pidTuningData'
+import { usePidTuningStore } from './pidTuningStore'
+
+const followed = { pid: 'pidTuningReceivedProfile', rate: 'pidTuningReceivedRateProfile' } as const
+
+/** Loads, saves, resets and copies the profiles. `showSliders` is told when sliders may have moved. */
+export function usePidTuning(showSliders: () => void) {
+  const board = useFlightControllerStore()
+  const pidTuning = usePidTuningStore()
+  const profiles = useBoardProfiles('pid', 'rate')
+  const { saveToEeprom } = useSaveAndReboot()
+
+  async function checkSliders() {
+    await validateSimplifiedTuning()
+    showSliders()
+  }
+
+  const { frame, reload, selectProfile } = useSettingsTab({
+    content: 'PID tuning',
+    profiles,
+    edits: pidTuning.edits,
+    async load(): Promise<void> {
+      // Their late answers would replace what is read.
+      await slidersSettled()
+      await loadPidTuningData()
+      useNavigationStore().expertMode = isExpertMode()
+      await checkSliders()
+      if (!frame.hasOpened) pidTuning.markProfileClean()
+    },
+    async confirm(): Promise<boolean> {
+      // What is saved are the gains of the place where a slider stands, not of one on its way.
+      await slidersSettled()
+      pidTuning.pidProfileName = pidTuning.pidProfileName.trim()
+      pidTuning.rateProfileName = pidTuning.rateProfileName.trim()
+      return true
+    },
+    send: writePidTuningConfig,
+    async keep() {
+      await saveToEeprom()
+      await checkSliders()
+      pidTuning.markProfileClean()
+    },
+    onFollow(kind) {
+      if (kind === 'battery') return
+      pidTuning.markProfileSelectionClean()
+      writeAppLog(i18n.getMessage(followed[kind], profiles.shown[kind] + 1))
+    },
+  })
+
+  async function refresh() {
+    if (await reload()) writeAppLog(i18n.getMessage('pidTuningDataRefreshed'))
+  }
+
+  /** The board resets the profile that it uses, and may have gone over to another one. */
+  const resetProfile = () =>
+    reload(async () => {
+      try {
+        await profiles.putBack()
+        await resetPidProfile()
+      } catch (error) {
+        throw withSaveFailureMessage(error, i18n.getMessage('pidTuningResetFailed'))
+      }
+      pidTuning.markProfileUnsaved()
+      writeAppLog(i18n.getMessage('pidTuningPidProfileReset'))
+    })
+
+  /** What the pilot sees stays: only the other profile changes. */
+  async function copyTo(kind: 'pid' | 'rate', source: number, destination: number) {
+    try {
+      await copyProfile(CopyProfileType[kind === 'pid' ? 'PID' : 'RATE'], source, destination)
+      pidTuning.markProfileUnsaved()
+    } catch (error) {
+      if (isMspCancelledError(error)) return
+      console.error('Failed to copy a profile:', error)
+      const text = i18n.getMessage('pidTuningCopyFailed', destination + 1)
+      tellFailure(withSaveFailureMessage(error, text))
+    }
+  }
+
+  return { board, pidTuning, profiles, frame, selectProfile, refresh, resetProfile, copyTo }
+}
