@@ -48,6 +48,11 @@ export class LatestValues {
     return this.answer.promise
   }
 
+  /** Says unanswered values once more, at once: there may be no later. */
+  repeat(): void {
+    void this.write()
+  }
+
   /** Gives whether the board has answered all; false when the link closes first. */
   async answered(): Promise<boolean> {
     return (await this.answer?.promise) !== 'closed'

@@ -12,6 +12,8 @@ import { FeatureSet } from '../board/featureSet'
 import { useFlightControllerStore } from '../board/flightController'
 import { MSP } from '../protocol/MSP'
 import type { BoardConfig } from '../board/state'
+import { lastLink } from './boardLink'
+import { stopForgottenMotors } from './motorSafety'
 import { startStatusPolling } from './statusPolling'
 
 /** What the board offers once the application knows what it is. */
@@ -58,14 +60,17 @@ export function offerCommandLine(): void {
   lifecycle.setPhase('CLI')
 }
 
-export function offerBoard(): void {
-  if (getConfig('cliOnlyMode').cliOnlyMode) return offerCommandLine()
+export async function offerBoard(): Promise<void> {
+  const link = lastLink()
   const board = useFlightControllerStore()
   if (!useConnectionStore().virtualMode) {
     board.features.features = new FeatureSet(board.config)
     board.beepers.beepers = new BeeperSet()
     board.beepers.dshotBeaconConditions = new BeeperSet(dshotBeaconNames)
   }
+  await stopForgottenMotors()
+  if (link.ended) return
+  if (getConfig('cliOnlyMode').cliOnlyMode) return offerCommandLine()
   for (const code of readOnce) MSP.send_message(code)
   if (polledBoardTypes.includes(board.config.boardType)) startStatusPolling()
   openTabs(tabsOfBoard(board.config), restoreLastTab)

@@ -10,6 +10,7 @@ import type { SaveResult } from '../cli/cliCommands'
 import { closeLink, connect, disconnect, forgetLink, lastLink, logHead } from './boardLink'
 import { MspCode } from '../protocol/codes'
 import { MSP } from '../protocol/MSP'
+import { unlockMotors } from './motorSafety'
 import { quietTabs } from './statusPolling'
 
 /** The board restarts, and the application finds it again. */
@@ -79,6 +80,7 @@ function waitForBoard() {
   clearInterval(timer)
   // What stops a motor now may spin it under the settings that hold after the restart.
   MSP.motors.end()
+  unlockMotors()
   timer = setTimeout(() => {
     // Not every kind of link closes with its board.
     if (lifecycle.linkOpen && link === lastLink()) dropStaleLink()

@@ -21,7 +21,7 @@ export const tabComponents: Readonly<Record<string, Load>> = {
   landing: () => import('@/components/tabs/landing/LandingTab.vue'),
   led_strip: notBuilt,
   logging: () => import('@/components/tabs/logging/LoggingTab.vue'),
-  motors: notBuilt,
+  motors: () => import('@/components/tabs/motors/MotorsTab.vue'),
   onboard_logging: () => import('@/components/tabs/onboard_logging/OnboardLoggingTab.vue'),
   osd: notBuilt,
   pid_tuning: () => import('@/components/tabs/pid_tuning/PidTuningTab.vue'),

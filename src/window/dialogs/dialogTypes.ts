@@ -1,3 +1,4 @@
+import { defineAsyncComponent } from 'vue'
 import CopyProfileDialog from './CopyProfileDialog.vue'
 import InformationDialog from './InformationDialog.vue'
 import InteractiveDialog from './InteractiveDialog.vue'
@@ -14,8 +15,14 @@ import YesNoDialog from './YesNoDialog.vue'
  */
 export const dialogTypes = {
   CopyProfileDialog,
+  EscDshotDirectionDialog: defineAsyncComponent(
+    () => import('@/components/tabs/motors/EscDshotDirectionDialog.vue'),
+  ),
   InformationDialog,
   InteractiveDialog,
+  MotorOutputReorderingDialog: defineAsyncComponent(
+    () => import('@/components/tabs/motors/MotorOutputReorderingDialog.vue'),
+  ),
   ProfileSelectionDialog,
   RatesTypeDialog,
   RebootDialog,

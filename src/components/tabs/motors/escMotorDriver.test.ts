@@ -1,0 +1,70 @@
+// @vitest-environment jsdom
+import '@/shell/storeRoot'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { connectMsp } from '../../../../test/board/connectMsp'
+import { EscMotorDriver, NORMAL, REVERSE } from './escMotorDriver'
+
+vi.useFakeTimers()
+vi.spyOn(console, 'warn').mockReturnValue()
+
+const [motors, dshot] = [214, 12291]
+
+let board: Awaited<ReturnType<typeof connectMsp>>
+let failed: number[]
+let driver: EscMotorDriver
+beforeEach(async () => {
+  board = await connectMsp()
+  failed = []
+  driver = new EscMotorDriver(
+    { escProtocolIsDshot: true, numberOfMotors: 3, motorStopValue: 0, motorSpinValue: 5 },
+    (target) => failed.push(target),
+  )
+})
+
+/** What the board was told, with the time in tenths of a second since the last call. */
+async function told(ms = 5000) {
+  const start = board.now
+  await vi.advanceTimersByTimeAsync(ms)
+  return board.requests.splice(0).map(({ time, code, payload }) => {
+    const what = code === motors ? payload.filter((_, i) => i % 2 === 0) : payload
+    return `${Math.round((time - start) / 100)}: ${code === dshot ? 'dshot ' : ''}${what.join(' ')}`
+  })
+}
+
+it('stops a turning motor before it gets its direction, then has it turn on', async () => {
+  driver.setEscSpinDirection(255, NORMAL)
+  driver.spinMotor(255)
+  expect(await told()).toEqual(['0: dshot 1 255 2 7 12', '1: 5 5 5'])
+  driver.setEscSpinDirection(1, REVERSE)
+  expect(await told()).toEqual(['0: 5 0 5', '6: dshot 1 1 2 8 12', '7: 5 5 5'])
+})
+
+it('lets no stop wait, and loses no direction by it', async () => {
+  driver.spinMotor(255)
+  driver.setEscSpinDirection(0, REVERSE)
+  driver.setEscSpinDirection(1, REVERSE)
+  expect(await told(250)).toEqual(['0: 5 5 5', '1: 0 5 5'])
+  driver.stopAllMotors()
+  expect(await told(0)).toEqual(['0: 0 0 0'])
+  expect((await told()).map((line) => line.split(': ')[1])).toEqual([
+    'dshot 1 0 2 8 12',
+    'dshot 1 1 2 8 12',
+  ])
+  driver.stopAllMotors()
+  expect(await told()).toEqual([])
+})
+
+it('holds a direction back until the one before is answered, and tells which one failed', async () => {
+  board.faults.silent = { codes: [dshot], times: 1 }
+  driver.setEscSpinDirection(0, REVERSE)
+  driver.setEscSpinDirection(0, NORMAL)
+  expect(await told()).toEqual([
+    '0: dshot 1 0 2 8 12',
+    '10: dshot 1 0 2 8 12',
+    '11: dshot 1 0 2 7 12',
+  ])
+  board.faults.unsupported = { codes: [dshot], times: 1 }
+  driver.setEscSpinDirection(2, REVERSE)
+  await told()
+  expect(failed).toEqual([2])
+})

@@ -1,0 +1,35 @@
+import { onScopeDispose, watch } from 'vue'
+import { MSP } from '@/msp/protocol/MSP'
+import { useNavigationStore } from '@/shell/tabs/navigation'
+
+/**
+ * Calls `end` whenever nobody can stop the motors any more from this screen: it closes, another tab
+ * opens, or the page is left or hidden. Phones end a hidden page without a further word.
+ */
+export function useMotorGuard(end: () => void): void {
+  const navigation = useNavigationStore()
+  const onHide = () => {
+    if (document.hidden) end()
+  }
+  const onLeave = () => {
+    end()
+    MSP.motors.repeat()
+  }
+  addEventListener('beforeunload', end)
+  document.addEventListener('visibilitychange', onHide)
+  // Before the listener that closes the link.
+  addEventListener('pagehide', onLeave, { capture: true })
+
+  // At once: the code of the next tab may take seconds to come.
+  watch(
+    () => navigation.tabSwitchInProgress,
+    (isSwitching) => isSwitching && end(),
+    { flush: 'sync' },
+  )
+  onScopeDispose(() => {
+    end()
+    removeEventListener('beforeunload', end)
+    document.removeEventListener('visibilitychange', onHide)
+    removeEventListener('pagehide', onLeave, { capture: true })
+  })
+}

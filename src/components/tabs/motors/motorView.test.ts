@@ -1,0 +1,77 @@
+import { expect, it } from 'vitest'
+import { motorStopValue } from '@/msp/board/motorValues'
+import { countMotors, motorTelemetryText, percentOf, turnWheel } from './motorView'
+import { motorAt, newOutputOrder, reorderFrames } from './reorderFrames'
+
+it.each([
+  // 3D, DShot, neutral, minimum command
+  [false, true, 1460, 1000, 1000],
+  [false, false, 1460, 1070, 1070],
+  [true, true, 1460, 1000, 1500],
+  [true, false, 1460, 1070, 1460],
+  [true, false, 2300, 1070, 1500],
+  [true, false, 749, 1070, 1500],
+  [true, false, 750, 1070, 750],
+  [true, false, 2250, 1070, 2250],
+])('stops a motor (3D %s, DShot %s, neutral %i, minimum %i) by %i', (...values) => {
+  const [is3dOn, isDshot, neutral, minimum, stop] = values
+  expect(motorStopValue(is3dOn, isDshot, neutral, minimum)).toBe(stop)
+})
+
+it('shows the motors that have an output', () => {
+  const four = [1000, 1000, 1000, 1000, 0, 0, 0, 0]
+  expect(countMotors(3, 4, four)).toBe(4)
+  expect(countMotors(10, 8, four)).toBe(4)
+  expect(countMotors(10, 8, Array(8).fill(0))).toBe(6)
+  expect(countMotors(0, 8, four)).toBe(4)
+})
+
+it('keeps bars and the wheel within the sliders', () => {
+  const range = { min: 1000, max: 2000 }
+  expect([900, 1250, 2100].map((value) => percentOf(value, range))).toEqual([0, 25, 100])
+  expect(percentOf(1000, { min: 1000, max: 1000 })).toBe(0)
+  expect([
+    turnWheel(1000, -3, range),
+    turnWheel(1010, 3, range),
+    turnWheel(1990, -3, range),
+  ]).toEqual([1025, 1000, 2000])
+})
+
+it('shows what the ESCs report', () => {
+  const reports = {
+    motorConfig: { use_dshot_telemetry: true } as never,
+    features: { features: null },
+    motorTelemetryData: {
+      rpm: [2_000_000, 8400],
+      invalidPercent: [150, 100],
+      temperature: [41, 42],
+    } as never,
+  }
+  expect(motorTelemetryText(reports, 0)).toEqual([
+    { text: 'RPM: 2.00M' },
+    { text: 'Err: 1.50%', isWarning: true },
+    { text: 'Temp: 41°C' },
+  ])
+  expect(motorTelemetryText(reports, 1)[1]).toEqual({ text: 'Err: 1.00%', isWarning: false })
+})
+
+it.each([
+  [
+    [0, 1, 2, 3],
+    [1, 3, 0, 2],
+  ],
+  [
+    [3, 2, 1, 0],
+    [2, 0, 3, 1],
+  ],
+])('puts the outputs %j in order', (before, after) => {
+  expect(newOutputOrder([2, 0, 3, 1], before)).toEqual(after)
+})
+
+it('finds the upper one of two motors on an arm', () => {
+  const frame = reorderFrames['Octo X8']
+  if (!frame) throw new Error('There is no such frame')
+  expect(motorAt(frame, 0.26, 0.26)).toBe(0)
+  expect(motorAt(frame, 0.32, 0.32)).toBe(4)
+  expect(motorAt(frame, 0, 0)).toBe(-1)
+})

@@ -1,0 +1,64 @@
+import { MIXER_TYPES } from '@/msp/board/mixerTypes'
+import type { FlightController } from '@/msp/board/flightController'
+import { protocolKind } from '@/msp/board/motorValues'
+import type { MotorSettings } from './motorsData'
+
+/** What the motor test shows. */
+
+/** The ends of the sliders. */
+export function sliderRange({ output, motor }: Pick<MotorSettings, 'output' | 'motor'>) {
+  return protocolKind(output.fast_pwm_protocol) === 'dshot'
+    ? { min: 1000, max: 2000 }
+    : { min: motor.mincommand, max: motor.maxthrottle }
+}
+export type SliderRange = ReturnType<typeof sliderRange>
+
+/** A motor that has no output reports 0. */
+export function countMotors(
+  mixer: number,
+  motorCount: number,
+  motorData: readonly (number | null | undefined)[],
+): number {
+  const type = MIXER_TYPES[mixer - 1]
+  if (!type) return 4
+  const firstUnused = motorData.indexOf(0)
+  return Math.min(motorCount, firstUnused > 0 ? firstUnused : type.motors)
+}
+
+/** How far a value lies between the ends. */
+export function percentOf(value: number, { min, max }: SliderRange): number {
+  if (min === max) return 0
+  return Math.min(100, Math.max(0, ((value - min) / (max - min)) * 100))
+}
+
+const WHEEL_STEP = 25
+
+/** The value after one notch of the mouse wheel. */
+export function turnWheel(value: number, deltaY: number, { min, max }: SliderRange): number {
+  const moved = value + (deltaY > 0 ? -WHEEL_STEP : WHEEL_STEP)
+  return Math.round(Math.min(max, Math.max(min, moved)) / WHEEL_STEP) * WHEEL_STEP
+}
+
+export interface TelemetryLine {
+  text: string
+  isWarning?: boolean
+}
+
+type Telemetry = Pick<FlightController, 'motorConfig' | 'motorTelemetryData' | 'features'>
+
+/** What the ESC of a motor reports, line by line; nothing when none does. */
+export function motorTelemetryText(
+  { motorConfig, motorTelemetryData, features }: Telemetry,
+  motor: number,
+): TelemetryLine[] {
+  const { use_dshot_telemetry: isDshot } = motorConfig
+  if (!isDshot && !features.features?.isEnabled('ESC_SENSOR')) return []
+  const { rpm, invalidPercent, temperature } = motorTelemetryData
+  const speed = rpm[motor] ?? 0
+  const errors = invalidPercent[motor] ?? 0
+  return [
+    { text: `RPM: ${speed > 999999 ? `${(speed / 1e6).toFixed(2)}M` : speed}` },
+    ...(isDshot ? [{ text: `Err: ${(errors / 100).toFixed(2)}%`, isWarning: errors > 100 }] : []),
+    { text: `Temp: ${temperature[motor] ?? 0}°C` },
+  ]
+}

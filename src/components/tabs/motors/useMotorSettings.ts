@@ -1,0 +1,57 @@
+import { computed, ref, watch } from 'vue'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { motorSpinValue, protocolKind, readMotorStopValue } from '@/msp/board/motorValues'
+import { lockMotors } from '@/msp/session/motorSafety'
+import { useFeaturePort } from '../shared/featurePort'
+import { usePortConflicts } from '../shared/portConflicts'
+import { useSettingsTab } from '../shared/useSettingsTab'
+import { dynamicNotchFor, loadMotorsData, readSettings, sendMotorsData } from './motorsData'
+
+/** The settings of the motors tab, and the values by which its other parts drive the motors. */
+export function useMotorSettings() {
+  const board = useFlightControllerStore()
+  const escSensorPort = useFeaturePort({ setting: 'esc_sensor_uart' })
+  const { confirmPortConflicts } = usePortConflicts([escSensorPort])
+
+  /** By the settings that the board runs with; what is edited counts only after the restart. */
+  const stopValue = ref(1000)
+  const hadTelemetry = ref(false)
+
+  const tab = useSettingsTab({
+    content: 'motors data',
+    async load() {
+      await loadMotorsData()
+      stopValue.value = readMotorStopValue(board)
+      hadTelemetry.value = board.motorConfig.use_dshot_telemetry
+      await escSensorPort.load()
+    },
+    copy: () => readSettings(board),
+    confirm: confirmPortConflicts,
+    async send(settings) {
+      await lockMotors(stopValue.value)
+      await sendMotorsData(settings)
+      await escSensorPort.write()
+    },
+  })
+  const { settings } = tab
+
+  const kind = computed(() => protocolKind(settings.value.output.fast_pwm_protocol))
+  const spinValue = computed(() => motorSpinValue(stopValue.value, settings.value.output.motorIdle))
+
+  /** Whether the dynamic notch shall follow is asked when that makes a difference. */
+  const isNotchAsked = ref(false)
+  watch(
+    () => settings.value.motor.use_dshot_telemetry,
+    (hasTelemetry) => {
+      settings.value.dynamicNotch = undefined
+      isNotchAsked.value =
+        hasTelemetry !== hadTelemetry.value && board.filterConfig.gyro_rpm_notch_harmonics !== 0
+    },
+  )
+  function adaptNotch() {
+    const { use_dshot_telemetry } = settings.value.motor
+    settings.value.dynamicNotch = dynamicNotchFor(board, use_dshot_telemetry)
+  }
+
+  return { ...tab, escSensorPort, stopValue, spinValue, kind, isNotchAsked, adaptNotch }
+}

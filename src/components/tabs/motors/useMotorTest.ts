@@ -1,0 +1,188 @@
+import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
+import { bitCheck } from '@/msp/board/bits'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
+import { MspCode } from '@/msp/protocol/codes'
+import { isMspCancelledError } from '@/msp/protocol/errors'
+import { MSP } from '@/msp/protocol/MSP'
+import { driveMotors, stopMotors } from '@/msp/session/motorSafety'
+import { useDialogStore } from '@/shell/dialogs/store'
+import { DshotCommand, dshotPayload } from './dshotCommand'
+import { useMotorGuard } from './motorGuard'
+
+const { ALL_MOTORS, dshotCommands_e } = DshotCommand
+
+/** Has the ESCs tell more than their speed. It has no name of its own. */
+const EXTENDED_TELEMETRY = 13
+
+/** They move a slider or the focus; every other key stops the motors. */
+const harmlessKeys = [
+  'PageUp',
+  'PageDown',
+  'End',
+  'Home',
+  'ArrowUp',
+  'ArrowDown',
+  'AltLeft',
+  'AltRight',
+  'Tab',
+]
+
+/** Sliders move more often than a board can follow. */
+const SEND_MS = 10
+
+interface MotorTestOptions {
+  /** What the board takes for "stop" by the settings that it runs with. */
+  stopValue: () => number
+  isDshot: () => boolean
+  /** Settings were changed and not saved: the motors would turn by others than those on the screen. */
+  hasChanges: () => boolean
+  /** Nothing may start a motor now. */
+  isLocked: () => boolean
+  /** The test was to start in spite of changes. */
+  onRefused: () => void
+}
+
+export type MotorTest = ReturnType<typeof useMotorTest>
+
+/** Spins motors from the screen, until anything at all suggests that the pilot wants them to stop. */
+export function useMotorTest(options: MotorTestOptions) {
+  const { stopValue, isDshot, hasChanges, isLocked, onRefused } = options
+  const board = useFlightControllerStore()
+
+  const motorsTestingEnabled = ref(false)
+  const motorValues = ref<number[]>([])
+  const masterValue = ref(0)
+  /** The stop is on its way: until the board has answered it, motors may turn. */
+  const isStopping = ref(false)
+  const isArmed = computed(() => bitCheck(board.config.mode, 0))
+
+  function rest() {
+    masterValue.value = stopValue()
+    motorValues.value = Array<number>(8).fill(stopValue())
+  }
+  watch(stopValue, () => motorsTestingEnabled.value || rest(), { immediate: true })
+
+  let timer: ReturnType<typeof setTimeout> | undefined
+  function sendSoon() {
+    timer ??= setTimeout(() => {
+      timer = undefined
+      driveMotors(motorValues.value)
+    }, SEND_MS)
+  }
+
+  async function stopAllMotors() {
+    clearTimeout(timer)
+    timer = undefined
+    rest()
+    isStopping.value = true
+    if (await stopMotors(stopValue())) isStopping.value = false
+  }
+
+  function setArming(request: Promise<void>) {
+    request.catch((error) => {
+      if (!isMspCancelledError(error)) console.error('Arming could not be switched:', error)
+    })
+  }
+  function sendDshot(command: number) {
+    if (!isDshot()) return
+    MSP.send_message(MspCode.MSP2_SEND_DSHOT_COMMAND, dshotPayload(ALL_MOTORS, command))
+  }
+
+  /** Nothing here is waited for before the motors are told. */
+  function stopAll() {
+    motorsTestingEnabled.value = false
+    setArming(mspHelper.disableArming())
+    sendDshot(dshotCommands_e.DSHOT_CMD_MOTOR_STOP)
+    void stopAllMotors()
+  }
+  function end() {
+    if (motorsTestingEnabled.value) stopAll()
+  }
+
+  function start() {
+    if (isLocked() || motorsTestingEnabled.value) return
+    if (hasChanges()) {
+      stopAll()
+      return onRefused()
+    }
+    motorsTestingEnabled.value = true
+    sendDshot(EXTENDED_TELEMETRY)
+    setArming(mspHelper.enableArmingForMotorTest())
+  }
+
+  const slidersDisabled = computed(() => !motorsTestingEnabled.value || isArmed.value)
+
+  function setMotor(motor: number, value: number) {
+    if (slidersDisabled.value) return
+    motorValues.value[motor] = value
+    sendSoon()
+  }
+  /** Moves the first motors together; outputs that drive none stay at rest. */
+  function setMaster(value: number, motors: number) {
+    if (slidersDisabled.value) return
+    masterValue.value = value
+    motorValues.value.fill(value, 0, motors)
+    sendSoon()
+  }
+
+  // The board takes no values while it is armed. Disarmed, it would return to the last ones.
+  watch(
+    isArmed,
+    () => {
+      if (isArmed.value && motorsTestingEnabled.value) void stopAllMotors()
+    },
+    { flush: 'sync' },
+  )
+  watch([hasChanges, isLocked], () => (hasChanges() || isLocked()) && end(), { flush: 'sync' })
+
+  /** The key that has ended the test; until it is released, it does nothing else. */
+  let stopKey: string | undefined
+  function onKey(event: KeyboardEvent) {
+    const isPressed = event.type === 'keydown'
+    if (isPressed && !event.repeat) stopKey = undefined
+    if (isPressed && motorsTestingEnabled.value && !harmlessKeys.includes(event.code)) {
+      end()
+      stopKey = event.code
+    }
+    if (event.code !== stopKey) return
+    // On the switch, which has the focus after a click, the space bar would start the test again.
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    if (!isPressed) stopKey = undefined
+  }
+
+  // A dialog covers the stop button, and a phone has no keys. Some are not the dialog store's.
+  const dialogs = useDialogStore()
+  watch(
+    () => dialogs.activeDialog,
+    (dialog) => dialog && end(),
+    { flush: 'sync' },
+  )
+  const onFocus = ({ target }: FocusEvent) => {
+    if (target instanceof Element && target.closest('[role="dialog"]')) end()
+  }
+
+  addEventListener('keydown', onKey, { capture: true })
+  addEventListener('keyup', onKey, { capture: true })
+  addEventListener('focusin', onFocus)
+  useMotorGuard(end)
+  onScopeDispose(() => {
+    removeEventListener('keydown', onKey, { capture: true })
+    removeEventListener('keyup', onKey, { capture: true })
+    removeEventListener('focusin', onFocus)
+  })
+
+  return reactive({
+    motorsTestingEnabled,
+    motorValues,
+    masterValue,
+    isStopping,
+    isArmed,
+    slidersDisabled,
+    start,
+    end,
+    setMotor,
+    setMaster,
+  })
+}
