@@ -13,7 +13,7 @@ test('the build service knows what is in the firmware of a board that cannot say
   services.next(build, { body: { request: { options: ['USE_GPS'] } } })
   const board = await makeBoard({ api: '1.45' })
   await startApp(page, {}, `?connect=${board.url}`)
-  await expect(page.getByRole('button', { name: 'GPS', exact: true })).toBeVisible()
+  await expect(page.getByRole('navigation').getByRole('button', { name: 'GPS' })).toBeVisible()
   await expect(page.getByRole('button', { name: 'Video Transmitter' })).toHaveCount(0)
 
   const reports = services.heard.map(({ body }) => body).filter((body) => body.includes('Loaded'))

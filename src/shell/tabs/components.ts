@@ -7,7 +7,7 @@ const notBuilt: Load = () => import('@/components/tabs/NotBuiltTab.vue')
 /** The component of each tab, loaded when the tab is first opened. */
 export const tabComponents: Readonly<Record<string, Load>> = {
   adjustments: notBuilt,
-  autotune: notBuilt,
+  autotune: () => import('@/components/tabs/autotune/AutotuneTab.vue'),
   auxiliary: notBuilt,
   backups: notBuilt,
   blackbox_viewer: notBuilt,

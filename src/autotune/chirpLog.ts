@@ -1,0 +1,219 @@
+import { NEWEST_API_VERSION } from '@/msp/board/versions'
+import { getDebugModeIndex } from '@/logviewer/fields/debugModes'
+import { LogIndex } from '@/logviewer/model/logIndex'
+import { LogParser } from '@/logviewer/model/logParser'
+
+/** One log of a file: where it begins, and where the next one does. */
+export interface LogSegment {
+  start: number
+  end: number
+}
+
+/** A stretch of samples during which one axis was shaken; both ends belong to it. */
+export interface ChirpSegment {
+  axis: number
+  startIdx: number
+  endIdx: number
+}
+
+export interface ChirpData {
+  /** Degrees per second, by axis. */
+  setpoint: Float32Array[]
+  gyro: Float32Array[]
+  segments: ChirpSegment[]
+  sampleCount: number
+}
+
+/** The settings of the log's header that count here, each with what holds where it is missing. */
+const wholeNumbers = {
+  looptime: 125,
+  pid_process_denom: 1,
+  debug_mode: -1,
+  blackbox_high_resolution: 0,
+  chirp_frequency_start_deci_hz: 0,
+  chirp_frequency_end_deci_hz: 0,
+  simplified_master_multiplier: 100,
+  simplified_pi_gain: 100,
+  simplified_i_gain: 100,
+  simplified_d_gain: 100,
+  simplified_feedforward_gain: 100,
+  simplified_dterm_filter_multiplier: 100,
+}
+const gains = { rollPID: [0, 0, 0], pitchPID: [0, 0, 0], yawPID: [0, 0, 0] }
+
+export type ChirpSettings = typeof wholeNumbers &
+  typeof gains & {
+    frameIntervalI: number
+    frameIntervalPDenom: number
+    debug_mode_name?: string
+    firmwareApiVersion?: string
+  }
+
+export const splitLogSegments = (bytes: Uint8Array): LogSegment[] => {
+  const index = new LogIndex(bytes)
+  return Array.from({ length: index.getLogCount() }, (_, n) => ({
+    start: index.getLogBeginOffset(n),
+    end: index.getLogBeginOffset(n + 1),
+  }))
+}
+
+/** The header's lines, each cut at its first colon. */
+function* headerLines(bytes: Uint8Array, start: number, end: number): Generator<[string, string]> {
+  const lineFeed = 0x0a
+  let position = start
+  while (position < end && bytes[position] === 0x48 && bytes[position + 1] === 0x20) {
+    const found = bytes.subarray(position, end).indexOf(lineFeed)
+    const stop = found === -1 ? end : position + found
+    const line = Array.from(bytes.subarray(position + 2, stop), (byte) =>
+      String.fromCharCode(byte),
+    ).join('')
+    const colon = line.indexOf(':')
+    if (colon !== -1) yield [line.slice(0, colon), line.slice(colon + 1)]
+    position = stop + 1
+  }
+}
+
+const isWholeNumber = (name: string): name is keyof typeof wholeNumbers =>
+  Object.hasOwn(wholeNumbers, name)
+const isGains = (name: string): name is keyof typeof gains => Object.hasOwn(gains, name)
+
+export function readChirpLogHeader(bytes: Uint8Array, start: number, end: number): ChirpSettings {
+  const settings: ChirpSettings = {
+    ...wholeNumbers,
+    ...structuredClone(gains),
+    frameIntervalI: 32,
+    frameIntervalPDenom: 1,
+  }
+  let hasInterval = false
+  for (const [name, value] of headerLines(bytes, start, end)) {
+    if (isWholeNumber(name)) settings[name] = parseInt(value, 10)
+    else if (isGains(name)) settings[name] = value.split(',').map(Number)
+    else if (name === 'I interval') settings.frameIntervalI = parseInt(value, 10)
+    else if (name === 'P interval') {
+      settings.frameIntervalPDenom = parseInt(value.split('/').at(-1) ?? '', 10)
+      hasInterval = true
+    } else if (name === 'P ratio') {
+      const ratio = parseInt(value, 10)
+      if (!hasInterval && ratio > 0) settings.frameIntervalPDenom = ratio
+    } else if (name === 'Firmware API version') settings.firmwareApiVersion = value.trim()
+    else if (name === 'debug_mode_name') settings.debug_mode_name = value.trim()
+  }
+  return settings
+}
+
+/** Throws for a log that was not recorded with the debug mode that names the shaken axis. */
+export function checkChirpDebugMode(settings: ChirpSettings) {
+  const { debug_mode, debug_mode_name: name, firmwareApiVersion } = settings
+  // The mode's number moves from one firmware to the next; its name, where there is one, does not.
+  if (name === 'CHIRP') return
+  const version =
+    firmwareApiVersion && firmwareApiVersion !== '0.0.0' ? firmwareApiVersion : NEWEST_API_VERSION
+  const expected = getDebugModeIndex('CHIRP', version)
+  if (expected < 0) {
+    throw new Error(
+      `Firmware API ${version} does not define a CHIRP debug mode. Chirp autotune requires a firmware built for API 1.47 or later.`,
+    )
+  }
+  if (name || debug_mode !== expected) {
+    throw new Error(
+      `Log debug_mode is ${name || debug_mode}, expected ${expected} (CHIRP). This log was not recorded with debug_mode = CHIRP.`,
+    )
+  }
+}
+
+/** Main frames per second. How many of an interval's loops are recorded does not enter. */
+export function chirpSampleRate(settings: ChirpSettings): number {
+  const { looptime, pid_process_denom, frameIntervalPDenom, frameIntervalI } = settings
+  const interval = frameIntervalPDenom || frameIntervalI || 1
+  return 1_000_000 / ((looptime || 125) * (pid_process_denom || 1) * interval)
+}
+
+/** The bit of the flight modes that is set while the firmware shakes the craft. */
+const chirpMode = 1 << 6
+const axes = [0, 1, 2]
+
+/** Gathers the samples, and notes which of them belong to which axis. */
+class SampleCollector {
+  private readonly setpoint = axes.map((): number[] => [])
+  private readonly gyro = axes.map((): number[] => [])
+  private readonly segments: ChirpSegment[] = []
+  private open?: ChirpSegment
+  private count = 0
+
+  add(axis: number, setpoint: number[], gyro: number[]) {
+    for (const i of axes) {
+      this.setpoint[i]?.push(setpoint[i] ?? 0)
+      this.gyro[i]?.push(gyro[i] ?? 0)
+    }
+    if (axis !== (this.open?.axis ?? -1)) {
+      this.close()
+      if (axis >= 0) {
+        this.open = { axis, startIdx: this.count, endIdx: this.count }
+        this.segments.push(this.open)
+      }
+    }
+    this.count++
+  }
+
+  /** Ends the open segment at the last sample. */
+  close() {
+    if (this.open) this.open.endIdx = this.count - 1
+    this.open = undefined
+  }
+
+  finish(): ChirpData {
+    this.close()
+    return {
+      setpoint: this.setpoint.map((values) => Float32Array.from(values)),
+      gyro: this.gyro.map((values) => Float32Array.from(values)),
+      segments: this.segments,
+      sampleCount: this.count,
+    }
+  }
+}
+
+/** The samples that one log holds of its chirps; throws when it can hold none. */
+export function readChirpLog(
+  bytes: Uint8Array,
+  start: number,
+  end: number,
+): { sysConfig: ChirpSettings; chirpData: ChirpData } {
+  const sysConfig = readChirpLogHeader(bytes, start, end)
+  checkChirpDebugMode(sysConfig)
+
+  const parser = new LogParser(bytes)
+  parser.parseHeader(start, end)
+  const fieldIndex = (name: string) => {
+    const index = parser.frameDefs.I?.nameToIndex.get(name)
+    if (index === undefined) throw new Error(`Missing ${name} field in log header`)
+    return index
+  }
+  const signals = axes.map((axis) => ({
+    setpoint: fieldIndex(`setpoint[${axis}]`),
+    gyro: fieldIndex(`gyroADC[${axis}]`),
+  }))
+  const [, shakenAxis = 0] = [0, 1, 2, 3].map((n) => fieldIndex(`debug[${n}]`))
+  const flightModes = parser.frameDefs.S?.nameToIndex.get('flightModeFlags')
+  const scale = sysConfig.blackbox_high_resolution ? 0.1 : 1
+
+  const samples = new SampleCollector()
+  let running = false
+  parser.onFrameReady = (valid, values, marker) => {
+    if (!valid) return
+    if (marker === 'S' && flightModes !== undefined) {
+      running = ((values[flightModes] ?? 0) & chirpMode) !== 0
+      if (!running) samples.close()
+    } else if (running && (marker === 'I' || marker === 'P')) {
+      const axis = values[shakenAxis] ?? NaN
+      if (!(axis >= -1 && axis <= 2)) return
+      const read = (index: number) => (values[index] ?? 0) * scale
+      samples.add(
+        axis,
+        signals.map(({ setpoint }) => read(setpoint)),
+        signals.map(({ gyro }) => read(gyro)),
+      )
+    }
+  }
+  parser.parseLogData()
+  return { sysConfig, chirpData: samples.finish() }
+}

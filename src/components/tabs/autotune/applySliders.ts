@@ -1,0 +1,49 @@
+import type { ProposedSliders } from '@/autotune/gainProposal'
+import { useSaveAndReboot } from '@/components/tabs/shared/saveRoad'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
+import { MspCode } from '@/msp/protocol/codes'
+import {
+  applyDtermFilterSliderLocally,
+  applySimplifiedPidsLocally,
+  validateSimplifiedTuning,
+} from '@/msp/tuning/simplifiedTuning'
+import { useConnectionStore } from '@/shell/connection'
+import { i18n } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
+
+/**
+ * Writes the proposed sliders to the board and has it keep them. Whatever fails behind the first
+ * write, the board gets its old sliders back: nobody flies gains that it has refused.
+ */
+export async function applyAutotuneSliders(proposed: ProposedSliders): Promise<void> {
+  const board = useFlightControllerStore()
+  await mspHelper.command(MspCode.MSP_SIMPLIFIED_TUNING)
+  const before = { ...board.tuningSliders }
+  if (before.slider_pids_mode === 0) {
+    writeAppLog(i18n.getMessage('autotuneSlidersOff'), { failure: true })
+    throw new Error('The tuning sliders are switched off.')
+  }
+
+  const write = (sliders: object) => {
+    Object.assign(board.tuningSliders, sliders)
+    return mspHelper.command(MspCode.MSP_SET_SIMPLIFIED_TUNING)
+  }
+  try {
+    await write(proposed)
+    if (useConnectionStore().virtualMode) {
+      // The demo board has nobody to work the gains out.
+      applySimplifiedPidsLocally()
+      applyDtermFilterSliderLocally()
+    }
+    await validateSimplifiedTuning()
+    const { slider_pids_valid, slider_dterm_valid } = board.tuningSliders
+    if (!slider_pids_valid || !slider_dterm_valid) {
+      throw new Error('Recommended autotune sliders did not pass firmware validation.')
+    }
+    await useSaveAndReboot().saveToEeprom()
+  } catch (error) {
+    await write(before).catch((lost: unknown) => console.error('Old sliders not restored:', lost))
+    throw error
+  }
+}
