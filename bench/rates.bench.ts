@@ -1,0 +1,103 @@
+import type { Page } from '@playwright/test'
+import { startBoard } from '../test/board/startBoard'
+import { storeOf } from '../test/storeOf'
+import { inBrowser } from './browser'
+import type { Bench } from './measure'
+
+declare const gc: () => void
+
+const redraws = 1000
+
+/** Runs a job in the rates of a board, without the model, which no graphics chip draws here. */
+const inRates = (job: (page: Page) => Promise<number>) => () =>
+  inBrowser(async (page, address) => {
+    const board = await startBoard()
+    try {
+      await page.route('**/*.gltf', (route) => route.abort())
+      await page.goto(`${address}?connect=${board.url}`)
+      await page.getByRole('button', { name: 'PID Tuning', exact: true }).click()
+      await page.getByRole('tab', { name: 'Rates', exact: true }).click()
+      await page.locator('.tab-pid_tuning canvas').first().waitFor()
+      return await job(page)
+    } finally {
+      await board.close()
+    }
+  })
+
+/**
+ * Bends the curves by another deadband and moves all sticks, over and over. Each canvas is read back,
+ * as the browser would otherwise leave out the painting of what no frame shows.
+ */
+async function redraw(page: Page): Promise<number> {
+  const board = await storeOf(page, 'flightController')
+  return board.evaluate(async (board, redraws) => {
+    const contexts = [...document.querySelectorAll<HTMLCanvasElement>('.tab-pid_tuning canvas')]
+      .slice(0, 3)
+      .map((canvas) => canvas.getContext('2d'))
+    const start = performance.now()
+    for (let i = 0; i < redraws; i++) {
+      board.rcDeadbandConfig.deadband = i % 50
+      board.rc.channels.splice(0, 4, ...[0, 1, 2, 3].map((axis) => 1100 + ((i * 7 + axis) % 800)))
+      // The drawings follow in the same turn of the page.
+      await Promise.resolve()
+      for (const context of contexts) context?.getImageData(0, 0, 1, 1)
+    }
+    return (performance.now() - start) / redraws
+  }, redraws)
+}
+
+/** In megabytes. What a browser lets go of late takes several rounds. */
+const heap = (page: Page) =>
+  page.evaluate(async () => {
+    for (let round = 0; round < 3; round++) {
+      await new Promise((done) => setTimeout(done, 500))
+      gc()
+    }
+    const { memory } = performance as Performance & { memory: { usedJSHeapSize: number } }
+    return memory.usedJSHeapSize / 1e6
+  })
+
+async function heapGrowth(page: Page): Promise<number> {
+  await redraw(page)
+  const before = await heap(page)
+  await redraw(page)
+  return (await heap(page)) - before
+}
+
+/** Paints nothing but three bent lines as wide and as long as the curves. */
+const bareLines = (page: Page) =>
+  page.evaluate((redraws) => {
+    const canvas = document.createElement('canvas')
+    const context = canvas.getContext('2d')
+    const start = performance.now()
+    for (let i = 0; i < redraws; i++) {
+      canvas.width = canvas.height = 1000
+      if (context) context.lineWidth = 3.7
+      for (const line of [0, 1, 2]) {
+        context?.beginPath()
+        for (let x = -500; x <= 500; x += 3.7) {
+          context?.lineTo(x + 500, 500 - 400 * (x / 500) ** 3 + 4 * line)
+        }
+        context?.stroke()
+      }
+      context?.getImageData(0, 0, 1, 1)
+    }
+    return (performance.now() - start) / redraws
+  }, redraws)
+
+export default [
+  {
+    title: `rates, one of ${redraws} redraws of the curves, the sticks and the throttle`,
+    unit: 'ms',
+    bar: 2,
+    run: inRates(redraw),
+    baseline: { title: 'three bare lines', run: () => inBrowser(bareLines) },
+  },
+  {
+    title: `heap growth over ${redraws} redraws of the rates`,
+    unit: 'MB',
+    bar: 0.5,
+    run: inRates(heapGrowth),
+    baseline: { title: 'nothing', run: () => 0 },
+  },
+] satisfies Bench[]

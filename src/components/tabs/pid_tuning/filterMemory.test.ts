@@ -1,0 +1,78 @@
+// @vitest-environment jsdom
+import '@/shell/storeRoot'
+import { expect, it } from 'vitest'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { createFilterMemory, isOn } from './filterMemory'
+import { profileFilters, sharedFilters } from './filterSettings'
+import type { FilterConfig, Lowpass } from './filterSettings'
+
+const [gyroLowpass, , gyroNotch] = sharedFilters.flatMap(({ filters }) => filters)
+const [dtermLowpass] = profileFilters.flatMap(({ filters }) => filters)
+if (!gyroLowpass || !gyroNotch || !dtermLowpass) throw new Error('There are no filters.')
+
+const setUp = (set: Partial<FilterConfig> = {}) => {
+  const config = { ...useFlightControllerStore().filterConfig, ...set }
+  const memory = createFilterMemory()
+  const cutoffs = ({ fixed, min, max }: Lowpass) => [config[fixed], config[min], config[max]]
+  return { config, cutoffs, ...memory }
+}
+const gyro = (
+  gyro_lowpass_hz: number,
+  gyro_lowpass_dyn_min_hz = 0,
+  gyro_lowpass_dyn_max_hz = 0,
+) => ({
+  gyro_lowpass_hz,
+  gyro_lowpass_dyn_min_hz,
+  gyro_lowpass_dyn_max_hz,
+})
+const gyroCutoffs: Lowpass = {
+  fixed: 'gyro_lowpass_hz',
+  min: 'gyro_lowpass_dyn_min_hz',
+  max: 'gyro_lowpass_dyn_max_hz',
+}
+
+it('gives back what a filter was, and else what suits most craft', () => {
+  const { config, switchFilter } = setUp({ gyro_notch_hz: 380, gyro_notch_cutoff: 0 })
+  switchFilter(config, gyroNotch, false)
+  expect(isOn(config, gyroNotch)).toBe(false)
+  switchFilter(config, gyroNotch, true)
+  expect(config).toMatchObject({ gyro_notch_hz: 380, gyro_notch_cutoff: 300 })
+})
+
+it.each([
+  { before: gyro(0, 180, 450), after: [0, 180, 450] },
+  { before: gyro(120), after: [120, 0, 0] },
+  // A board may hold both: then the cutoff is the dynamic one.
+  { before: gyro(120, 180, 450), after: [0, 180, 450] },
+  { before: gyro(0, 0, 450), isOff: true, after: [0, 200, 500] },
+])('switches a lowpass of $before off and on', ({ before, isOff = false, after }) => {
+  const { config, cutoffs, switchFilter } = setUp(before)
+  expect(isOn(config, gyroLowpass)).toBe(!isOff)
+  if (!isOff) switchFilter(config, gyroLowpass, false)
+  if (!isOff) expect(cutoffs(gyroCutoffs)).toEqual([0, 0, 0])
+  switchFilter(config, gyroLowpass, true)
+  expect(cutoffs(gyroCutoffs)).toEqual(after)
+})
+
+it('remembers the cutoffs of both ways, and switches on the one that was switched off', () => {
+  const { config, cutoffs, switchFilter, setDynamic } = setUp(gyro(120))
+  setDynamic(config, gyroCutoffs, true)
+  expect(cutoffs(gyroCutoffs)).toEqual([0, 200, 500])
+  setDynamic(config, gyroCutoffs, false)
+  expect(cutoffs(gyroCutoffs)).toEqual([120, 0, 0])
+  switchFilter(config, gyroLowpass, false)
+  switchFilter(config, gyroLowpass, true)
+  expect(cutoffs(gyroCutoffs)).toEqual([120, 0, 0])
+})
+
+it('keeps the fixed cutoff that a board holds beside the dynamic one', () => {
+  const { config, cutoffs, setDynamic } = setUp(gyro(333, 180, 450))
+  setDynamic(config, gyroCutoffs, false)
+  expect(cutoffs(gyroCutoffs)).toEqual([333, 0, 0])
+})
+
+it('first switches the D-term lowpass on with the dynamic cutoff', () => {
+  const { config, switchFilter } = setUp()
+  switchFilter(config, dtermLowpass, true)
+  expect(config).toMatchObject({ dterm_lowpass_dyn_min_hz: 100, dterm_lowpass_dyn_max_hz: 250 })
+})
