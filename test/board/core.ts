@@ -4,6 +4,7 @@ import { flatten } from './bytes'
 import { createTerminal, runCommand } from './cli'
 import { createCarrier, type Faults, type Link, struck } from './faults'
 import { createReader, encodeLines, encodeReply, type Request } from './frames'
+import { hearRadio, type Radio } from './radio'
 import { type Firmware, loadFirmware, Settings } from './state'
 
 /** What a board is like. What is not fixed may change while it runs. */
@@ -16,6 +17,8 @@ export interface Options {
   readonly gps: boolean
   /** What the firmware was built with; it tells that from API 1.46 on. */
   readonly buildOptions: readonly BuildOption[]
+  /** Moves channels and switches modes. Without one, the channels stay as they were last set. */
+  radio?: Radio
   /** The flight log on its flash chip, and whether it packs the blocks that it sends of it. */
   flash: Uint8Array
   packsFlash: boolean
@@ -214,6 +217,7 @@ export class Board extends EventEmitter<Events> {
 
   /** Kept bytes come first: a test can lay some in the place of what the board works out. */
   private answer(code: number, payload: Uint8Array): Uint8Array | undefined {
+    hearRadio(this)
     const kept = this.settings.live[code]
     if (kept) return kept
     const handler = this.firmware.messages[code]

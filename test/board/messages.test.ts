@@ -185,3 +185,16 @@ it('moves with time, and holds still when a test lays bytes in the place of that
   board.settings.live[108] = Uint8Array.of(1, 2)
   expect(ask(108)).toEqual([1, 2])
 })
+
+it('follows its radio, and switches modes by it', async () => {
+  const channels = [1500, 1500, 1500, 1000, 1800, 1300, 1000, 1000]
+  const { ask, board } = await wiredBoard({ radio: () => channels })
+  const modes = () => ask(101)?.slice(6, 10)
+  // HORIZON goes with ANGLE, which AUX 2 switches. AUX 1 would arm, but for a reason not to.
+  ask(35, 4, 2, 0, 0, 0, 0, 1)
+  expect(modes()).toEqual([6, 0, 0, 0])
+  board.settings.read(150).fill(0, 20, 24)
+  channels[5] = 1500
+  expect(modes()).toEqual([1, 0, 0, 0])
+  expect(ask(105)?.slice(10, 12)).toEqual([220, 5])
+})

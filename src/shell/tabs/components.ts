@@ -6,9 +6,9 @@ const notBuilt: Load = () => import('@/components/tabs/NotBuiltTab.vue')
 
 /** The component of each tab, loaded when the tab is first opened. */
 export const tabComponents: Readonly<Record<string, Load>> = {
-  adjustments: notBuilt,
+  adjustments: () => import('@/components/tabs/adjustments/AdjustmentsTab.vue'),
   autotune: () => import('@/components/tabs/autotune/AutotuneTab.vue'),
-  auxiliary: notBuilt,
+  auxiliary: () => import('@/components/tabs/auxiliary/AuxiliaryTab.vue'),
   backups: notBuilt,
   blackbox_viewer: notBuilt,
   cli: () => import('@/components/tabs/cli/CliTab.vue'),
@@ -31,7 +31,7 @@ export const tabComponents: Readonly<Record<string, Load>> = {
   presets: () => import('@/components/tabs/presets/PresetsTab.vue'),
   receiver: notBuilt,
   sensors: notBuilt,
-  servos: notBuilt,
+  servos: () => import('@/components/tabs/servos/ServosTab.vue'),
   setup: () => import('@/components/tabs/setup/SetupTab.vue'),
   user_profile: notBuilt,
   vtx: notBuilt,

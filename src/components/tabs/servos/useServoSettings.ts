@@ -1,0 +1,60 @@
+import { ref } from 'vue'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
+import { isMspCancelledError } from '@/msp/protocol/errors'
+import { MspCode } from '@/msp/protocol/codes'
+import { read, useSaveAndReboot } from '../shared/saveRoad'
+import { useSettingsTab } from '../shared/useSettingsTab'
+import { keepWithinLimits, readServos } from './servos'
+import type { ServoRow } from './servos'
+
+/** The settings of the servos, which can go to the board with every change. */
+export function useServoSettings() {
+  const board = useFlightControllerStore()
+  const isLive = ref(false)
+
+  /** One set at a time, so that the board ends with the last one, even if a request is repeated. */
+  let last = Promise.resolve()
+  function sendInTurn(rows: ServoRow[]): Promise<void> {
+    const sent = last.then(() => {
+      keepWithinLimits(rows)
+      rows.forEach((row, i) => Object.assign(board.servoConfig[i] ?? {}, row))
+      return mspHelper.sendServoConfigurations()
+    })
+    last = sent.catch(() => {})
+    return sent
+  }
+
+  const tab = useSettingsTab({
+    content: 'servo configs',
+    load: () =>
+      read([
+        MspCode.MSP_SERVO_CONFIGURATIONS,
+        MspCode.MSP_SERVO_MIX_RULES,
+        MspCode.MSP_RC,
+        MspCode.MSP_BOXNAMES,
+      ]),
+    copy: () => readServos(board.servoConfig),
+    confirm() {
+      // Before the snapshot is taken, which would else miss it.
+      keepWithinLimits(tab.settings.value)
+      return true
+    },
+    send: sendInTurn,
+    keep: useSaveAndReboot().saveToEeprom,
+  })
+
+  /** Called after every change. */
+  async function sendLive() {
+    if (!isLive.value) return
+    try {
+      await sendInTurn(tab.settings.value)
+    } catch (error) {
+      if (!isMspCancelledError(error)) {
+        console.error('Failed to update servo configuration', error)
+      }
+    }
+  }
+
+  return { ...tab, isLive, sendLive }
+}

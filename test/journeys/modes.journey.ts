@@ -1,0 +1,101 @@
+import { expect, logLines, openTab, test } from './boards'
+
+const [modeRanges, setModeRange, eepromWrite, servos, setServo] = [34, 35, 250, 120, 212]
+
+test('a switch is found for a new range, moves its marker and turns the mode on', async ({
+  page,
+  makeBoard,
+}) => {
+  // The last one is the strength of the signal.
+  const channels = [1500, 1500, 1500, 1000, 1000, 1500, 1000, 1000, 1000]
+  const board = await makeBoard({ radio: () => channels })
+  await openTab(page, board, 'auxiliary')
+  const horizon = page.getByRole('listitem').filter({ has: page.getByText('HORIZON') })
+  await page.getByRole('button', { name: 'Add range: HORIZON' }).click()
+  await expect(horizon.getByRole('combobox', { name: 'Channel' })).toHaveText('Auto')
+
+  // Sticks, noise and the signal name no channel.
+  channels[2] = 1900
+  channels[6] = 1050
+  await page.waitForTimeout(300)
+  channels[8] = 1900
+  await page.waitForTimeout(300)
+  await expect(horizon.getByRole('combobox', { name: 'Channel' })).toHaveText('Auto')
+  channels[7] = 1500
+  await expect(horizon.getByRole('combobox', { name: 'Channel' })).toHaveText('AUX 4')
+  await expect(horizon.locator('.pips i')).toHaveAttribute('style', /: 50%/)
+
+  // The whole range moves by what lies between its thumbs: 150 µs up.
+  const bar = await horizon.locator('[data-slot="range"]').boundingBox()
+  const track = await horizon.locator('[data-slot="track"]').boundingBox()
+  if (!bar || !track) throw new Error('There is no slider.')
+  const [x, y] = [bar.x + bar.width / 2, bar.y + bar.height / 2]
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x + track.width / 8, y, { steps: 4 })
+  await page.mouse.up()
+  await expect(horizon.getByText('Min: 1450')).toBeVisible()
+  await expect(horizon.getByText('Max: 1850')).toBeVisible()
+
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await board.waitFor(eepromWrite)
+  await expect(horizon).toHaveClass(/\bon\b/)
+  channels[7] = 1900
+  await expect(horizon).toHaveClass(/\boff\b/)
+  const slots = [...(board.settings.stored[modeRanges] ?? [])]
+  expect(slots).toHaveLength(80)
+  expect(slots.slice(8, 12)).toEqual([2, 3, 22, 38])
+  expect(slots.slice(20)).toEqual(Array(60).fill(0))
+})
+
+test.describe('more conditions than the board has room for', () => {
+  test.use({ expectedErrors: [/^Save failed/] })
+
+  test('are not saved, and it says so', async ({ page, makeBoard }) => {
+    const board = await makeBoard()
+    board.settings.live[modeRanges] = board.settings.read(modeRanges).slice(0, 16)
+    await openTab(page, board, 'auxiliary')
+    await page.getByRole('button', { name: 'Add range: HORIZON' }).click()
+    await page.getByRole('button', { name: 'Save', exact: true }).click()
+    await expect
+      .poll(async () => (await logLines(page)).join())
+      .toContain('has room for 4 conditions, and 5 are set')
+    await expect(page.getByRole('button', { name: 'Save', exact: true })).toBeEnabled()
+    expect(board.requests.filter(({ code }) => code === setModeRange)).toHaveLength(5)
+    expect(board.requests.some(({ code }) => code === eepromWrite)).toBe(false)
+  })
+})
+
+test('an adjustment is chosen, and goes into its slot', async ({ page, makeBoard }) => {
+  const board = await makeBoard()
+  await openTab(page, board, 'adjustments', { expertMode: true })
+  await expect(page.getByText('2 of 16 slots in use')).toBeVisible()
+  await page.getByRole('switch', { name: 'Slot 3' }).click()
+  const third = page.locator('#adjustment-2')
+  await third.getByLabel('adjust', { exact: true }).click()
+  await page.getByRole('option', { name: 'Roll P', exact: true }).click()
+  await third.getByRole('combobox', { name: 'Mode' }).click()
+  await page.getByRole('option', { name: 'Absolute' }).click()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await board.waitFor(eepromWrite)
+  const stored = [...(board.settings.stored[52] ?? [])]
+  expect(stored.slice(20, 30)).toEqual([0, 0, 16, 32, 18, 0, 50, 0, 0, 0])
+})
+
+test('servos follow every change, and end where the screen stands', async ({ page, makeBoard }) => {
+  const board = await makeBoard({ faults: { delay: { ms: 30, codes: [setServo] } } })
+  await openTab(page, board, 'servos')
+  await page.getByRole('switch', { name: 'Move the servos with every change' }).click()
+  await page.getByLabel('Servo 1: Min').fill('1100')
+  await page.getByLabel('Forward channel 2 to servo 1').click()
+  await page.getByLabel('Servo 2: Rate and direction').click()
+  await page.getByRole('option', { name: 'Rate: -100%', exact: true }).click()
+  const sent = () => board.requests.filter(({ code }) => code === setServo)
+  await expect.poll(() => sent().length).toBe(24)
+  const held = [...board.settings.read(servos)]
+  expect([held[0], held[1], held[7], held[18]]).toEqual([1100 & 255, 1100 >> 8, 1, 156])
+  expect(sent().map(({ payload }) => payload[0])).toEqual(
+    [0, 1, 2].flatMap(() => [0, 1, 2, 3, 4, 5, 6, 7]),
+  )
+  await expect(page.getByRole('button', { name: 'Save', exact: true })).toBeEnabled()
+})
