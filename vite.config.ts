@@ -24,7 +24,7 @@ export default defineConfig({
     __REVISION__: JSON.stringify(process.env.REVISION ?? revision()),
   },
   build: {
-    rolldownOptions: { input: ['index.html', 'log-window.html'] },
+    rolldownOptions: { input: ['index.html', 'log-window.html', 'receiver-msp.html'] },
     // The 3D renderer, which is loaded when a craft is first shown.
     chunkSizeWarningLimit: 700,
   },

@@ -29,7 +29,7 @@ export const tabComponents: Readonly<Record<string, Load>> = {
   power: () => import('@/components/tabs/power/PowerTab.vue'),
   preflight: notBuilt,
   presets: () => import('@/components/tabs/presets/PresetsTab.vue'),
-  receiver: notBuilt,
+  receiver: () => import('@/components/tabs/receiver/ReceiverTab.vue'),
   sensors: notBuilt,
   servos: () => import('@/components/tabs/servos/ServosTab.vue'),
   setup: () => import('@/components/tabs/setup/SetupTab.vue'),

@@ -40,5 +40,7 @@ export const subject = (api: number): Subject => ({
     // MSP_RXFAIL_CONFIG, MSP_SET_RXFAIL_CONFIG: the sticks by themselves, then held or set
     77: Array.from({ length: 18 }, (_, i) => [i < 4 ? 0 : 1 + (i % 2), u16(1000 + 25 * i)]),
     78: copyElement(77, 3),
+    // MSP2_DRAVOLINEX_BIND
+    12288: [],
   },
 })

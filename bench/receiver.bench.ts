@@ -1,0 +1,98 @@
+import type { Page } from '@playwright/test'
+import { busyRadio } from '../test/board/radio'
+import { startBoard } from '../test/board/startBoard'
+import { inBrowser } from './browser'
+import type { Bench } from './measure'
+
+const seconds = Number(process.env.RECEIVER_SECONDS ?? 60)
+
+/**
+ * Runs a job in the receiver tab at its fastest, with sixteen moving channels. The model is off: where
+ * no graphics chip draws it, it takes all the time there is.
+ */
+const inReceiverTab = (job: (page: Page) => Promise<number>) => () =>
+  inBrowser(async (page, address) => {
+    const board = await startBoard({ radio: busyRadio })
+    try {
+      await page.route('**/*.gltf', (route) => route.abort())
+      await page.addInitScript(() => {
+        localStorage.setItem('rx_refresh_rate', '10')
+        localStorage.setItem('rememberLastTab', 'true')
+        localStorage.setItem('lastTab', '"tab_receiver"')
+      })
+      await page.goto(`${address}?connect=${board.url}`)
+      await page.locator('.tab-receiver canvas').first().waitFor()
+      // Until the graph is full, it grows.
+      await page.waitForTimeout(5000)
+      return await job(page)
+    } finally {
+      await board.close()
+    }
+  })
+
+/** How much of the time the page's main thread works, in percent. */
+async function busy(page: Page) {
+  const session = await page.context().newCDPSession(page)
+  await session.send('Performance.enable')
+  const worked = async () => {
+    const { metrics } = await session.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? NaN
+  }
+  const before = await worked()
+  await page.waitForTimeout(seconds * 1000)
+  return (((await worked()) - before) / seconds) * 100
+}
+
+/** The longest time in milliseconds for which the page did not react; 50 if it never took so long. */
+const longestTask = (page: Page) =>
+  page.evaluate(async (seconds) => {
+    let longest = 50
+    new PerformanceObserver((list) => {
+      for (const { duration } of list.getEntries()) longest = Math.max(longest, duration)
+    }).observe({ type: 'longtask' })
+    await new Promise((done) => setTimeout(done, seconds * 1000))
+    return longest
+  }, seconds)
+
+/** In megabytes. */
+async function heapGrowth(page: Page) {
+  const heap = () =>
+    page.evaluate(async () => {
+      const { gc, performance } = window as unknown as {
+        gc: () => void
+        performance: { memory: { usedJSHeapSize: number } }
+      }
+      for (let round = 0; round < 3; round++) {
+        await new Promise((done) => setTimeout(done, 500))
+        gc()
+      }
+      return performance.memory.usedJSHeapSize / 1e6
+    })
+  const before = await heap()
+  await page.waitForTimeout(seconds * 1000)
+  return (await heap()) - before
+}
+
+export default [
+  {
+    title: `receiver tab, main thread over ${seconds} s`,
+    unit: '%',
+    bar: 50,
+    run: inReceiverTab(busy),
+    baseline: { title: 'an empty page', run: () => inBrowser(busy) },
+  },
+  {
+    title: `receiver tab, its longest task over ${seconds} s`,
+    unit: 'ms',
+    bar: 50,
+    run: inReceiverTab(longestTask),
+    baseline: { title: 'an empty page', run: () => inBrowser(longestTask) },
+  },
+  {
+    title: `receiver tab, heap growth over ${seconds} s`,
+    unit: 'MB',
+    bar: 5,
+    run: inReceiverTab(heapGrowth),
+    baseline: { title: 'an empty page', run: () => inBrowser(heapGrowth) },
+  },
+] satisfies Bench[]

@@ -1,0 +1,85 @@
+import { computed, ref } from 'vue'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { i18n } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
+import { useFeaturePort } from '../shared/featurePort'
+import { usePortConflicts } from '../shared/portConflicts'
+import { sendFeatures, useSaveAndReboot, withSaveFailureMessage } from '../shared/saveRoad'
+import { useSettingsTab } from '../shared/useSettingsTab'
+import { channelMapText, readChannelMap } from './channelMap'
+import { loadReceiverData, readSettings, sendReceiverSettings } from './receiverData'
+import type { ReceiverSettings } from './receiverData'
+
+/** The serial ports of the radio link, the camera and the telemetry. */
+function useReceiverPorts() {
+  const rx = useFeaturePort({ setting: 'rx_uart' })
+  const camera = useFeaturePort({ setting: 'rcdevice_uart' })
+  const telemetry = [1, 2, 3].map((instance) =>
+    useFeaturePort({
+      setting: `telemetry_${instance}_uart`,
+      baud: { setting: `telemetry_${instance}_baud` },
+      protocol: { setting: `telemetry_${instance}_protocol` },
+    }),
+  )
+  return { rx, camera, telemetry, all: [rx, camera, ...telemetry] }
+}
+export type ReceiverPorts = ReturnType<typeof useReceiverPorts>
+
+/** Everything that the receiver tab edits, and how it is saved. */
+export function useReceiverSettings() {
+  const board = useFlightControllerStore()
+  const ports = useReceiverPorts()
+  const { confirmPortConflicts } = usePortConflicts(ports.all)
+  const { saveToEeprom, saveAndReboot } = useSaveAndReboot()
+
+  /** Part of a save went through that the board heeds only when it starts. */
+  const hasSentForRestart = ref(false)
+
+  const tab = useSettingsTab<ReceiverSettings>({
+    content: 'Receiver configuration',
+    async load() {
+      await loadReceiverData()
+      for (const port of ports.all) await port.load()
+      hasSentForRestart.value = false
+    },
+    copy: () => readSettings(board),
+    edits: (): unknown => [
+      tab.settings.value,
+      ports.all.map((port) => [port.selectedIdentifier, port.selectedProtocol, port.selectedBaud]),
+    ],
+    confirm(): Promise<boolean> {
+      const { value: settings } = tab.settings
+      if (!readChannelMap(settings.channelMap)) settings.channelMap = channelMapText(board.rcMap)
+      return confirmPortConflicts()
+    },
+    async send(settings) {
+      hasSentForRestart.value = needsRestart.value
+      await sendReceiverSettings(settings)
+      try {
+        for (const port of ports.all) await port.write()
+      } catch (error) {
+        throw withSaveFailureMessage(error, i18n.getMessage('receiverSerialPortSaveFailed'))
+      }
+      if (settings.features) await sendFeatures(settings.features)
+    },
+    async keep() {
+      if (hasSentForRestart.value) return saveAndReboot()
+      await saveToEeprom()
+      writeAppLog(i18n.getMessage('receiverConfigSaved'))
+    },
+  })
+
+  /** The board takes up receivers and ports only when it starts. */
+  const needsRestart = computed(
+    () =>
+      hasSentForRestart.value ||
+      tab.settings.value.features?.peekMask() !== board.features.features?.peekMask() ||
+      ports.all.some(({ changed }) => changed),
+  )
+
+  async function refresh() {
+    if (await tab.reload()) writeAppLog(i18n.getMessage('receiverDataRefreshed'))
+  }
+
+  return { ...tab, ports, needsRestart, refresh }
+}
