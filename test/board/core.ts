@@ -1,10 +1,12 @@
 import { EventEmitter, once } from 'node:events'
+import type { Angles } from '../../src/components/tabs/sensors/magnetometer/matrix'
 import type { BuildOption } from '../../src/msp/board/buildOptions'
 import { flatten } from './bytes'
 import { createTerminal, runCommand } from './cli'
 import { createCarrier, type Faults, type Link, struck } from './faults'
 import { createReader, encodeLines, encodeReply, type Request } from './frames'
 import { hearRadio, type Radio } from './radio'
+import { type Attitude, type Compass, rocking } from './motion'
 import { type Firmware, loadFirmware, Settings } from './state'
 
 /** What a board is like. What is not fixed may change while it runs. */
@@ -19,6 +21,13 @@ export interface Options {
   readonly buildOptions: readonly BuildOption[]
   /** Moves channels and switches modes. Without one, the channels stay as they were last set. */
   radio?: Radio
+  /** How the craft is held, so many milliseconds after the board was made. */
+  attitude: (ms: number) => Attitude
+  /** How the board sits on the craft, which it does not know by itself. */
+  mounting: Angles
+  readonly compass?: Compass
+  /** How long it takes to calibrate the compass. */
+  compassMs: number
   /** The flight log on its flash chip, and whether it packs the blocks that it sends of it. */
   flash: Uint8Array
   packsFlash: boolean
@@ -60,6 +69,10 @@ const usual: Omit<Options, 'faults'> = {
     'USE_SOFTSERIAL',
     'USE_FLIGHT_PLAN',
   ],
+  attitude: rocking,
+  // As its factory settings say.
+  mounting: { roll: 2, pitch: -3, yaw: 45 },
+  compassMs: 30_000,
   flash: Uint8Array.from({ length: 50_000 }, (_, i) => (i % 5) * (i % 7) + (i >> 12)),
   packsFlash: true,
   reboot: 'drop',

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import { attitude, motorSpeed } from './messages/liveData'
+import { eulerToMatrix } from '../../src/components/tabs/sensors/magnetometer/matrix'
+import { motorSpeed } from './messages/liveData'
 import { wiredBoard } from './wired'
 
 const minors = [44, 45, 46, 47, 48, 49]
@@ -178,7 +179,6 @@ it('starts with gains that its sliders give', async () => {
 it('moves with time, and holds still when a test lays bytes in the place of that', async () => {
   const { board, ask } = await wiredBoard()
   vi.spyOn(board, 'now', 'get').mockReturnValue(1250)
-  expect(attitude(1250)).toEqual({ roll: 20, pitch: expect.closeTo(9.01, 2), heading: 7.5 })
   expect(ask(108)).toEqual([200, 0, 90, 0, 7, 0])
   ask(214, 0xdc, 5)
   expect(ask(139)?.slice(1, 5)).toEqual([...cutoffs(motorSpeed(1500, 1250)), 0, 0])
@@ -197,4 +197,31 @@ it('follows its radio, and switches modes by it', async () => {
   channels[5] = 1500
   expect(modes()).toEqual([1, 0, 0, 0])
   expect(ask(105)?.slice(10, 12)).toEqual([220, 5])
+})
+
+it('feels what its place on the craft and its alignment make of a movement', async () => {
+  const { board, ask } = await wiredBoard({
+    mounting: { roll: 0, pitch: 0, yaw: 90 },
+    attitude: () => ({ roll: 0, pitch: 30, heading: 0 }),
+    compass: {
+      mounting: eulerToMatrix(0, 0, -90),
+      hardIron: { x: 100, y: 0, z: 0 },
+      softIron: { x: 1, y: 1, z: 1 },
+      inclination: 90,
+      strength: 400,
+    },
+  })
+  const feel = () => {
+    const view = new DataView(Uint8Array.from(ask(102) ?? []).buffer)
+    return [0, 1, 2, 6, 7, 8].map((at) => view.getInt16(2 * at, true))
+  }
+  const align = (yaw: number) => ask(39, 0, 0, 0, 0, yaw, 0)
+  align(90)
+  board.settings.read('mag_calibration').fill(0)
+  board.settings.read(126)[2] = 2
+  // Nose down: the floor pushes from behind, and the field comes from before.
+  expect(feel()).toEqual([-1024, 0, 1774, 200, -100, 346])
+  expect(ask(108)).toEqual([0, 0, 44, 1, 0, 0])
+  align(0)
+  expect(feel().slice(0, 3)).toEqual([0, -1024, 1774])
 })

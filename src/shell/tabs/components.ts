@@ -30,7 +30,7 @@ export const tabComponents: Readonly<Record<string, Load>> = {
   preflight: notBuilt,
   presets: () => import('@/components/tabs/presets/PresetsTab.vue'),
   receiver: () => import('@/components/tabs/receiver/ReceiverTab.vue'),
-  sensors: notBuilt,
+  sensors: () => import('@/components/tabs/sensors/SensorsTab.vue'),
   servos: () => import('@/components/tabs/servos/ServosTab.vue'),
   setup: () => import('@/components/tabs/setup/SetupTab.vue'),
   user_profile: notBuilt,

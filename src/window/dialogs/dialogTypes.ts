@@ -14,6 +14,9 @@ import YesNoDialog from './YesNoDialog.vue'
  * it is first opened, by `defineAsyncComponent`.
  */
 export const dialogTypes = {
+  BoardAlignmentWizardDialog: defineAsyncComponent(
+    () => import('@/components/tabs/sensors/wizard/BoardAlignmentWizardDialog.vue'),
+  ),
   CopyProfileDialog,
   EscDshotDirectionDialog: defineAsyncComponent(
     () => import('@/components/tabs/motors/EscDshotDirectionDialog.vue'),

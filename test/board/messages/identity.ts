@@ -11,7 +11,7 @@ const firmwareVersion = (version: string) =>
 // prettier-ignore
 export const subject = (
   api: number,
-  { identifier, firmware, gps, buildOptions }: Options,
+  { identifier, firmware, gps, compass, buildOptions }: Options,
 ): Subject => ({
   messages: {
     // MSP_API_VERSION
@@ -61,7 +61,7 @@ export const subject = (
     150: [
       u16(125), // microseconds of a loop
       u16(0), // I2C errors
-      u16(0b100011 | (gps ? 0b1000 : 0)), // gyro, barometer, accelerometer
+      u16(0b100011 | (compass ? 0b100 : 0) | (gps ? 0b1000 : 0)), // gyro, barometer, accelerometer
       u32(0), // modes
       0, // PID profile
       u16(23), // load in percent

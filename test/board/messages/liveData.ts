@@ -1,15 +1,15 @@
+import { magAlignmentMatrix } from '../../../src/components/tabs/sensors/magnetometer/alignment'
+import {
+  eulerToMatrix,
+  type Angles,
+  type Vector,
+} from '../../../src/components/tabs/sensors/magnetometer/matrix'
 import { readU16, u16, u32 } from '../bytes'
-import type { Options } from '../core'
+import type { Board, Options } from '../core'
+import { acceleration, type Attitude, magneticField, reported, rotation } from '../motion'
 import type { Handler, Subject } from '../state'
 
 const wave = (ms: number, seconds: number) => Math.sin((2 * Math.PI * ms) / 1000 / seconds)
-
-/** How the board lies after so many milliseconds, in degrees: it rocks, and turns once a minute. */
-export const attitude = (ms: number) => ({
-  roll: 20 * wave(ms, 5),
-  pitch: 10 * wave(ms, 7),
-  heading: (ms * 0.006) % 360,
-})
 
 /** The revolutions per minute of a motor with this output, from 1000 to 2000. */
 export const motorSpeed = (output: number, ms: number) =>
@@ -17,8 +17,7 @@ export const motorSpeed = (output: number, ms: number) =>
 
 const radians = (degrees: number) => (degrees * Math.PI) / 180
 
-function quaternion(ms: number) {
-  const { roll, pitch, heading } = attitude(ms)
+function quaternion({ roll, pitch, heading }: Attitude) {
   const half = [roll, pitch, -heading].map((degrees) => radians(degrees) / 2)
   const [cosX = 1, cosY = 1, cosZ = 1] = half.map(Math.cos)
   const [sinX = 0, sinY = 0, sinZ = 0] = half.map(Math.sin)
@@ -30,16 +29,27 @@ function quaternion(ms: number) {
   ]
 }
 
-function gravity(ms: number) {
-  const { roll, pitch } = attitude(ms)
-  const [x, y] = [radians(roll), radians(pitch)]
-  return [-Math.sin(y), Math.sin(x) * Math.cos(y), Math.cos(x) * Math.cos(y)]
+const readS16 = (bytes: Uint8Array, at: number) => (readU16(bytes, at) << 16) >> 16
+
+/** How the board sits on the craft, and how it believes to. */
+function mounted({ settings, options }: Board): [mounting: Angles, alignment: Angles] {
+  const [roll = 0, pitch = 0, yaw = 0] = [0, 2, 4].map((at) => readS16(settings.read(38), at))
+  return [options.mounting, { roll, pitch, yaw }]
+}
+const attitudeOf = (board: Board) => reported(board.options.attitude(board.now), ...mounted(board))
+
+function compassOf({ settings, options, now }: Board): Vector {
+  if (!options.compass) return { x: 0, y: 0, z: 0 }
+  const alignment = settings.read(126)
+  const [roll = 0, pitch = 0, yaw = 0] = [5, 7, 9].map((at) => readS16(alignment, at) / 10)
+  const matrix = magAlignmentMatrix(alignment[2] ?? 0, { roll, pitch, yaw })
+  const [x = 0, y = 0, z = 0] = [0, 2, 4].map((at) => readS16(settings.read('mag_calibration'), at))
+  const unturned = eulerToMatrix(0, 0, 0)
+  return magneticField(options.attitude(now), options.compass, matrix ?? unturned, { x, y, z })
 }
 
-function turning(ms: number) {
-  const [before, now] = [attitude(ms), attitude(ms + 10)]
-  return [now.roll - before.roll, now.pitch - before.pitch, 0.06].map((degrees) => degrees * 100)
-}
+const each = ({ x, y, z }: Vector, scale: number) =>
+  [x, y, z].map((part) => u16(Math.round(part * scale)))
 
 /** Outputs or channels that the application sets; the others stay. */
 const drive =
@@ -53,16 +63,20 @@ const drive =
 export const subject = (api: number, { gps }: Options): Subject => ({
   messages: {
     // MSP_ATTITUDE, MSP_ATTITUDE_QUATERNION, MSP_RAW_IMU
-    108(_, { now }) {
-      const { roll, pitch, heading } = attitude(now)
-      return [u16(roll * 10), u16(pitch * 10), u16(heading)]
+    108(_, board) {
+      const { roll, pitch, heading } = attitudeOf(board)
+      return [u16(Math.round(roll * 10)), u16(Math.round(pitch * 10)), u16(heading)]
     },
-    167: (_, { now }) => quaternion(now).map((part) => u16(part * 32767)),
-    102: (_, { now }) => [
-      gravity(now).map((g) => u16(g * 2048)),
-      turning(now).map((degrees) => u16(degrees * 4.1)),
-      u16(0), u16(0), u16(0), // no compass
-    ],
+    167: (_, board) => quaternion(attitudeOf(board)).map((part) => u16(part * 32767)),
+    102(_, board) {
+      const { attitude } = board.options
+      const [now, next] = [attitude(board.now), attitude(board.now + 10)]
+      return [
+        each(acceleration(now, ...mounted(board)), 2048),
+        each(rotation(now, next, ...mounted(board)), 4.1),
+        each(compassOf(board), 1),
+      ]
+    },
     // MSP_ALTITUDE, MSP_SONAR_ALTITUDE, MSP_PITOT, MSP_DEBUG
     109: u32(42),
     58: u32(-1),

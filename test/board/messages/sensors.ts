@@ -1,6 +1,9 @@
+import { magAlignmentMatrix } from '../../../src/components/tabs/sensors/magnetometer/alignment'
+import { times } from '../../../src/components/tabs/sensors/magnetometer/matrix'
 import { u16 } from '../bytes'
+import type { Options } from '../core'
 import { copyTo } from '../setCommands'
-import type { Setting, Subject } from '../state'
+import type { Handler, Setting, Subject } from '../state'
 
 const turns = ['CW0', 'CW90', 'CW180', 'CW270']
 const alignments = ['DEFAULT', ...turns, ...turns.map((turn) => `${turn}FLIP`), 'CUSTOM']
@@ -11,8 +14,26 @@ const tenthsOfDegrees = (reply: number, at: number): Setting => ({
   allowed: [-3600, 3600],
 })
 
+/** The lowest bit among the problems, which end MSP_BOARD_INFO, and that for "calibrating". */
+const uncalibrated = 1
+const calibrating = 1 << 4 // of the second byte of the reasons not to arm
+
+/** Takes its time, and then has found what the craft itself adds to the field. */
+const calibrateCompass: Handler = (_, { settings, options: { compass, compassMs } }) => {
+  if (!compass) return false
+  const reasons = settings.read(150).subarray(20)
+  reasons[1] = (reasons[1] ?? 0) | calibrating
+  setTimeout(() => {
+    reasons[1] = (reasons[1] ?? 0) & ~calibrating
+    const alignment = magAlignmentMatrix(settings.read(126)[2] ?? 0, null)
+    const { x, y, z } = alignment ? times(alignment, compass.hardIron) : compass.hardIron
+    settings.read('mag_calibration').set([x, y, z].flatMap(u16))
+  }, compassMs)
+  return []
+}
+
 // prettier-ignore
-export const subject = (api: number): Subject => ({
+export const subject = (api: number, { compass }: Options): Subject => ({
   messages: {
     // MSP_BOARD_ALIGNMENT_CONFIG, MSP_SET_BOARD_ALIGNMENT_CONFIG
     38: [u16(2), u16(-3), u16(45)],
@@ -26,13 +47,18 @@ export const subject = (api: number): Subject => ({
     // MSP_ACC_TRIM, MSP_SET_ACC_TRIM, MSP_ACC_CALIBRATION, MSP_MAG_CALIBRATION
     240: [u16(-4), u16(7)],
     239: copyTo(240),
-    205: [],
-    206: [],
+    205(_, { settings }) {
+      const info = settings.read(4)
+      const problems = info.length - 4
+      info[problems] = (info[problems] ?? 0) & ~uncalibrated
+      return []
+    },
+    206: calibrateCompass,
     // MSP_SENSOR_CONFIG, MSP_SET_SENSOR_CONFIG
     96: [8, 4, 5, api >= 46 && 2, api >= 47 && 1, api >= 49 && 3],
     97: api === 46 ? copyTo(96, 3) : copyTo(96),
     // MSP2_SENSOR_CONFIG_ACTIVE, MSP2_GYRO_SENSOR_ACTIVE
-    12298: [15, 16, 4, 1, api >= 46 && 0, api >= 47 && 0, api >= 49 && 0],
+    12298: [15, 16, 4, compass ? 5 : 1, api >= 46 && 0, api >= 47 && 0, api >= 49 && 0],
     12301: api >= 47 && [2, 15, 17],
     // MSP_COMPASS_CONFIG, MSP_SET_COMPASS_CONFIG
     133: api >= 46 && u16(23),

@@ -1,22 +1,13 @@
 import { expect, it, vi } from 'vitest'
 import { connectedBoard } from '@/msp/messages/roundTrip'
 import { i18n } from '@/shell/i18n'
-import { attitudeText, gpsItems, loopRates, systemItems } from './readouts'
+import { gpsItems, loopRates, systemItems } from './readouts'
 
 vi.mock('@/shell/addresses', () => ({ addresses: { map: 'https://map' } }))
 
 i18n.addResources({
-  initialSetupAttitude: '{{1}} deg',
   initialSetupCpuTempNotSupported: 'unknown',
   gpsPositionUnit: 'deg',
-})
-
-it.each([
-  [3.04, ' 3.0 deg'],
-  [-3.04, '-3.0 deg'],
-  [270, ' 270.0 deg'],
-])('keeps a place for the sign of %f degrees', (degrees, text) => {
-  expect(attitudeText(degrees)).toBe(text)
 })
 
 it.each([

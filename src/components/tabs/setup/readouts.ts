@@ -10,12 +10,6 @@ import type { InfoItem } from '@/shell/ui/InfoGrid.vue'
 /** Without the rows for which an older board has no value. */
 export const withValue = (items: InfoItem[]) => items.filter(({ value }) => value !== '')
 
-/** Keeps a place for the sign, so that the digits stay where they are. */
-export function attitudeText(degrees: number): string {
-  const digits = degrees.toFixed(1)
-  return t('initialSetupAttitude', Number(digits) < 0 ? digits : ` ${digits}`)
-}
-
 const rate = (hertz: number) => (hertz < 1000 ? String(hertz) : `${(hertz / 1000).toFixed(1)}k`)
 
 /** How often a second the gyro is read, and how often the motors are told what to do. */

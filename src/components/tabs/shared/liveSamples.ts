@@ -38,6 +38,8 @@ export function createLiveSamples(lines: number) {
         Array.from({ length: kept }, (_, i) => line[(count - kept + i) % shownSamples] ?? NaN),
       )
     },
+    /** The newest value of each line. */
+    latest: () => values.map((line) => (count > 0 ? (line[(count - 1) % shownSamples] ?? 0) : 0)),
     /** How many samples there have been. */
     get count() {
       return count

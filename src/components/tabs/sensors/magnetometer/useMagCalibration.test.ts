@@ -1,0 +1,105 @@
+// @vitest-environment jsdom
+import '@/shell/storeRoot'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { connectMsp } from '../../../../../test/board/connectMsp'
+import type { Options } from '../../../../../test/board/core'
+import type { Compass } from '../../../../../test/board/motion'
+import { eulerToMatrix } from './matrix'
+import { useMagCalibration } from './useMagCalibration'
+
+vi.useFakeTimers()
+for (const level of ['log', 'info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+
+const compass: Compass = {
+  mounting: eulerToMatrix(0, 0, 0),
+  hardIron: { x: 100, y: -50, z: 20 },
+  softIron: { x: 1, y: 1, z: 1 },
+  inclination: 60,
+  strength: 500,
+}
+const tumbling = (ms: number) => ({
+  roll: (ms / 7) % 360,
+  pitch: 60 * Math.sin(ms / 900),
+  heading: (ms / 23) % 360,
+})
+
+async function withBoard(options: Partial<Options> = {}) {
+  const board = await connectMsp({ compass, attitude: tumbling, compassMs: 5000, ...options })
+  vi.spyOn(board, 'now', 'get').mockImplementation(() => Date.now() % 1e7)
+  const onDone = vi.fn()
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  const calibration = scope.run(() => useMagCalibration(onDone))
+  if (!calibration) throw new Error('no calibration')
+  const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+  return { board, calibration, scope, onDone, wait }
+}
+
+it('follows the board while it calibrates itself', async () => {
+  const { board, calibration, onDone, wait } = await withBoard()
+  await calibration.start('quick')
+  expect(calibration.phase).toBe('waiting')
+  await wait(3500)
+  expect(calibration).toMatchObject({ phase: 'collecting', secondsLeft: 27 })
+  expect(calibration.sampleCount).toBeGreaterThan(20)
+  await wait(2500)
+  expect(calibration).toMatchObject({ phase: 'complete', offsets: { x: 100, y: -50, z: 20 } })
+  expect(onDone).toHaveBeenCalledOnce()
+  board.requests.length = 0
+  await wait(3000)
+  expect(board.requests).toEqual([])
+})
+
+it.each<[string, Partial<Options>, number]>([
+  ['magCalibrationNotSent', { faults: { unsupported: { codes: [206] } } }, 0],
+  ['magCalibrationNoMovement', { attitude: () => tumbling(0), compassMs: 90_000 }, 32_000],
+])('ends in %s', async (errorKey, options, ms) => {
+  const { calibration, wait } = await withBoard(options)
+  await calibration.start('quick')
+  await wait(ms)
+  expect(calibration).toMatchObject({ phase: 'error', errorKey })
+})
+
+it('computes from the field as it is without the offsets of the board', async () => {
+  const { board, calibration, wait } = await withBoard()
+  await calibration.start('check')
+  await wait(200)
+  const [corrected] = calibration.samples()
+  calibration.cancel()
+  vi.spyOn(board, 'now', 'get').mockReturnValue(corrected?.timestamp ?? 0)
+  await calibration.start('full')
+  await wait(0)
+  const [whole] = calibration.samples()
+  // The board's own are 12, -40 and 7.
+  expect(calibration.live).toEqual({ x: whole?.x, y: whole?.y, z: whole?.z })
+  const { x = 0, y = 0, z = 0 } = whole ?? {}
+  expect(board.store.sensorData.magnetometer).toEqual([x - 12, y + 40, z - 7])
+})
+
+it('does not begin without those offsets', async () => {
+  const { calibration } = await withBoard({ faults: { cliError: {} } })
+  await calibration.start('full')
+  expect(calibration).toMatchObject({ phase: 'error', errorKey: 'magCalibrationError' })
+})
+
+it.each(['cancel', 'leave'])('asks nothing more after a %s while it starts', async (way) => {
+  const { board, calibration, scope, wait } = await withBoard({ faults: { cliLate: { ms: 500 } } })
+  const started = calibration.start('quick')
+  if (way === 'cancel') calibration.cancel()
+  else scope.stop()
+  await wait(3000)
+  await started
+  expect(calibration).toMatchObject({ phase: 'idle', isStarting: false })
+  expect(board.requests).toEqual([])
+})
+
+it('writes whole offsets within their range, and hears a refusal', async () => {
+  const { board, calibration } = await withBoard({ faults: { cliError: { after: 1 } } })
+  await expect(calibration.writeOffsets({ x: 32768, y: 0, z: 0 })).rejects.toThrow('out of range')
+  expect(board.commands).toEqual([])
+  await calibration.writeOffsets({ x: 1.4, y: -2.6, z: -2.5 })
+  expect(board.commands).toEqual(['set mag_calibration = 1,-3,-2'])
+  await expect(calibration.writeOffsets({ x: 5, y: 5, z: 5 })).rejects.toThrow('###ERROR')
+  expect(calibration.offsets).toEqual({ x: 1, y: -3, z: -2 })
+})

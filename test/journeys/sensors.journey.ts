@@ -1,0 +1,100 @@
+import { codesOf, expect, expectDisconnected, logLines, openDeviceMenu, openTab } from './boards'
+import { mainButton, startApp, test } from './boards'
+
+const save = { name: 'Save and Reboot' }
+
+test('the demo board gets the declination of its place', async ({ page }) => {
+  await startApp(page, { expertMode: true, showVirtualMode: true })
+  await openDeviceMenu(page)
+  await page.getByRole('menuitem', { name: 'Virtual Mode' }).click()
+  await page.getByRole('dialog').getByRole('combobox').click()
+  await page.getByRole('option', { name: 'MSP: 1.48' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Connect' }).click()
+  await page.getByRole('button', { name: 'Sensors', exact: true }).click()
+  await expect(page.getByText('The declination of your place')).toBeVisible()
+  await expect(page.getByLabel('Magnetic declination')).toHaveValue(/^[4-7](\.\d)?$/)
+  await expect(page.getByRole('button', save)).toBeEnabled()
+})
+
+test('sensors are switched, and all other settings stay', async ({ page, makeBoard }) => {
+  const board = await makeBoard({ bootMs: 300 })
+  await openTab(page, board, 'sensors', { autoConnect: true })
+  const compass = page.getByRole('switch', { name: /^Magnetometer/ })
+  const gyro = page.getByRole('switch', { name: /^Gyro 1/ })
+  await expect(compass).toBeChecked()
+  await compass.click()
+  await expect(page.getByRole('button', save)).toBeEnabled()
+  await compass.click()
+  // The same chip again, not just any.
+  await expect(page.getByRole('button', save)).toBeDisabled()
+
+  await gyro.click()
+  await expect(gyro).toBeChecked()
+  expect((await logLines(page)).at(-1)).toContain('At least one gyro')
+
+  const codes = [38, 96, 126, 133, 240]
+  const before = codes.map((code) => [...board.settings.read(code)])
+  await page.getByLabel('Accelerometer roll trim').fill('-12')
+  await page.getByRole('button', save).click()
+  await board.waitFor(68)
+  const [alignment, hardware, chips, declination, trims] = codes.map((code) => [
+    ...(board.settings.stored[code] ?? []),
+  ])
+  expect([alignment, hardware, chips, declination]).toEqual(before.slice(0, 4))
+  expect(trims).toEqual([...(before[4] ?? []).slice(0, 2), 244, 255])
+  await expect(page.getByLabel('Accelerometer roll trim')).toHaveValue('-12')
+})
+
+test('the accelerometer is calibrated once the board says so', async ({ page, makeBoard }) => {
+  const board = await makeBoard()
+  const info = board.settings.read(4)
+  info[info.length - 4] = 1
+  // It takes the request, and stays as it is.
+  board.settings.live[205] = new Uint8Array()
+  await openTab(page, board, 'sensors')
+  const calibrate = page.getByRole('button', { name: 'Calibrate', exact: true })
+  const warning = page.getByText('Accelerometer has not been calibrated')
+  const finished = async () =>
+    (await logLines(page)).filter((line) => line === 'Accelerometer calibration finished').length
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
+  await expect(warning).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Find by gestures' })).toBeDisabled()
+  await calibrate.click()
+  await board.waitFor(205)
+  const attitudes = () => codesOf(board).filter((code) => code === 108).length
+  await page.waitForTimeout(200)
+  const asked = attitudes()
+  await page.waitForTimeout(1000)
+  expect(attitudes()).toBe(asked)
+  await expect(calibrate).toBeEnabled()
+  await expect(warning).toBeVisible()
+  expect(await finished()).toBe(0)
+
+  delete board.settings.live[205]
+  await calibrate.click()
+  await expect(warning).toBeHidden()
+  await expect.poll(finished).toBe(1)
+})
+
+test('live graphs are remembered, and end with the link', async ({ page, makeBoard }) => {
+  const board = await makeBoard({ gps: true })
+  await openTab(page, board, 'sensors')
+  const show = page.getByRole('button', { name: 'Show Live Sensor Data' })
+  await show.click()
+  const graphs = page
+    .locator('.tab-sensors')
+    .getByRole('img', { name: /^(Gyroscope|Accelerometer|Altitude)$/ })
+  await expect(graphs).toHaveCount(3)
+  await page.getByRole('switch', { name: 'Accelerometer', exact: true }).last().click()
+  await page.getByRole('switch', { name: 'Debug' }).click()
+  await expect(graphs).toHaveCount(2)
+  await page.getByRole('combobox', { name: 'Gyroscope: Scale' }).click()
+  await page.getByRole('option', { name: '100', exact: true }).click()
+  await page.getByRole('button', { name: 'Stop live data' }).click()
+  await show.click()
+  await expect(graphs).toHaveCount(2)
+  await expect(page.getByRole('combobox', { name: 'Gyroscope: Scale' })).toHaveText('100')
+  board.unplug()
+  await expectDisconnected(page)
+  await expect(mainButton(page)).toBeEnabled()
+})
