@@ -1,6 +1,16 @@
 import type { Page } from '@playwright/test'
 import type { startBoard } from '../board/startBoard'
-import { choose, expect, openDeviceMenu, openTab, startApp, test } from './boards'
+import {
+  choose,
+  codesOf,
+  expect,
+  expectDisconnected,
+  logLines,
+  openDeviceMenu,
+  openTab,
+  startApp,
+  test,
+} from './boards'
 import { storeOf } from '../storeOf'
 
 const tabButton = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
@@ -68,6 +78,33 @@ test('gains stay when they are saved, and only then', async ({ page, makeBoard }
   await page.getByRole('dialog').getByRole('button', { name: 'Copy' }).click()
   await choose(page, 'PID profile', 'Profile 1')
   await expect(rollP).toHaveValue('59')
+})
+
+test.describe('on a bad link', () => {
+  test.use({ expectedErrors: [/Failed to load PID tuning/] })
+
+  test('half a profile is never saved, and half a save is none', async ({ page, makeBoard }) => {
+    const board = await makeBoard()
+    await openTab(page, board, 'pid_tuning')
+    await expect(gain(page, 'Roll P')).toBeVisible()
+    board.faults.badChecksum = { codes: [92] }
+    await choose(page, 'PID profile', 'Profile 2')
+    const tryAgain = tabButton(page, 'Try again')
+    await expect(tryAgain).toBeVisible()
+    await expect(gain(page, 'Roll P')).toHaveCount(0)
+    await expect(saveButton(page)).toBeDisabled()
+
+    board.faults.badChecksum = undefined
+    await tabButton(page, 'Refresh').click()
+    await expect(tryAgain).toHaveCount(0)
+    await choose(page, 'Sliders move', 'Off')
+    await gain(page, 'Roll P').fill('61')
+    board.faults.cut = { codes: [204], where: 'before' }
+    await saveButton(page).click()
+    await expectDisconnected(page)
+    expect((await logLines(page)).at(-1)).toContain('closed')
+    expect(codesOf(board)).not.toContain(250)
+  })
 })
 
 test('an older board has the gains that it knows', async ({ page, makeBoard }) => {

@@ -67,5 +67,5 @@ export function useEntry<T>(value: Ref<T>, read: (text: string) => Reading<T>) {
   watch(value, () => !isTyping.value && drop())
   onScopeDispose(() => refused.delete(drop))
 
-  return { typed, refusal, type, settle }
+  return { typed, refusal, type, settle, drop }
 }

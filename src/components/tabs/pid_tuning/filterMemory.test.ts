@@ -3,6 +3,7 @@ import '@/shell/storeRoot'
 import { expect, it } from 'vitest'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { createFilterMemory, isOn } from './filterMemory'
+import { filterSliderStates } from './filterSliders'
 import { profileFilters, sharedFilters } from './filterSettings'
 import type { FilterConfig, Lowpass } from './filterSettings'
 
@@ -63,6 +64,16 @@ it('remembers the cutoffs of both ways, and switches on the one that was switche
   switchFilter(config, gyroLowpass, false)
   switchFilter(config, gyroLowpass, true)
   expect(cutoffs(gyroCutoffs)).toEqual([120, 0, 0])
+})
+
+it('gives the gyro slider nothing to move while the lowpasses are off', () => {
+  const sliders = { ...useFlightControllerStore().tuningSliders, slider_gyro_filter: 1 }
+  const isDisabled = (set: Partial<FilterConfig>) => {
+    const { config } = setUp({ gyro_lowpass2_hz: 0, ...set })
+    return filterSliderStates({ gyro: 1, dterm: 1 }, sliders, config, true)[0]?.disabled
+  }
+  // A board may keep the highest cutoff of a lowpass that is off.
+  expect([isDisabled(gyro(0, 0, 500)), isDisabled(gyro(0, 200, 500))]).toEqual([true, false])
 })
 
 it('keeps the fixed cutoff that a board holds beside the dynamic one', () => {

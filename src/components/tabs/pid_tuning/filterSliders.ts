@@ -1,8 +1,9 @@
 import { writeDtermFilterSlider, writeGyroFilterSlider } from '@/msp/tuning/simplifiedTuning'
 import type { TuningSliders } from '@/msp/tuning/sliderFormulas'
 import type { TextKeyWith } from '@/shell/i18n'
+import { isOn } from './filterMemory'
 import { profileFilters, sharedFilters } from './filterSettings'
-import type { FilterConfig, FilterField } from './filterSettings'
+import type { FilterConfig } from './filterSettings'
 
 /** Two sliders set the cutoffs of all lowpass filters. A position of 1 is the firmware's own choice. */
 
@@ -47,11 +48,10 @@ export const allowedPosition = ({ safe }: FilterSlider, position: number, expert
   expertMode ? position : Math.min(Math.max(position, safe[0]), safe[1])
 
 /** The lowpasses that a slider moves. */
-const cutoffsOf = (name: FilterSlider['name']): FilterField[] =>
+const movedBy = (name: FilterSlider['name']) =>
   [...sharedFilters, ...profileFilters]
     .flatMap(({ filters }) => filters)
     .filter(({ slider }) => slider === name)
-    .flatMap(({ fields }) => fields)
 
 /** In whole percent, as positions are sums of steps that no number holds exactly. */
 const percent = (position: number) => Math.round(position * 100)
@@ -65,16 +65,16 @@ export function filterSliderStates(
   return filterSliders.map((slider) => {
     const { name, safe, risky } = slider
     const at = percent(positions[name])
-    const isOn = sliders[`slider_${name}_filter`] === 1
+    const isSliderOn = sliders[`slider_${name}_filter`] === 1
     const isExpertSetting = !expertMode && (at < percent(safe[0]) || at > percent(safe[1]))
-    const hasNothingToMove = cutoffsOf(name).every((field) => config[field] === 0)
+    const hasNothingToMove = !movedBy(name).some((filter) => isOn(config, filter))
     return {
       ...slider,
       position: positions[name],
-      isOn,
+      isOn: isSliderOn,
       isExpertSetting,
       isRisky: at <= percent(risky[0]) || at >= percent(risky[1]),
-      disabled: !isOn || isExpertSetting || hasNothingToMove,
+      disabled: !isSliderOn || isExpertSetting || hasNothingToMove,
     }
   })
 }

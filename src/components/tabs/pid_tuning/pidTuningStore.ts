@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, markRaw, reactive, ref } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { hasRefusedEntry } from '@/shell/ui/entries'
 import { useDirtyTracker } from '../shared/saveRoad'
 import type { DirtyTracker } from '../shared/saveRoad'
 
@@ -41,6 +42,7 @@ export const usePidTuningStore = defineStore('pidTuning', () => {
       rateProfileName: rateProfileName.value,
     })
   })
+  const hasEdits = computed(() => edits.dirty.value || hasRefusedEntry())
   const selection = useDirtyTracker(() => `${board.config.profile}:${board.config.rateProfile}`)
   const isProfileUnsaved = ref(false)
 
@@ -57,10 +59,8 @@ export const usePidTuningStore = defineStore('pidTuning', () => {
     pidProfileName,
     rateProfileName,
 
-    hasEdits: edits.dirty,
-    hasChanges: computed(
-      () => edits.dirty.value || selection.dirty.value || isProfileUnsaved.value,
-    ),
+    hasEdits,
+    hasChanges: computed(() => hasEdits.value || selection.dirty.value || isProfileUnsaved.value),
     /** For the frame of the tab, which loads and saves the edits. */
     edits: markRaw<DirtyTracker>({ ...edits, markClean: markEditsClean }),
     takeEditsSnapshot: edits.takeSnapshot,

@@ -6,6 +6,7 @@ import { connectMsp } from '../../../../test/board/connectMsp'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { readPidSliders, writePidSliders } from '@/msp/tuning/simplifiedTuning'
+import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { useLogStore } from '@/shell/log/store'
 import { usePidTuning } from './usePidTuning'
@@ -147,6 +148,8 @@ it('saves the gains of the place where a slider stands, on a slow link', async (
     void writePidSliders({ ...readPidSliders(), ...neutral, pidsMode: 2, masterMultiplier })
   }
   await save()
+  // Another tab would end the requests that it still waits for.
+  expect(useConnectionStore().connectLock).toBe(true)
   await wait(5000)
   expect([...(board.settings.stored[112] ?? [])].slice(0, 2)).toEqual([49, 88])
   expect([store.pids[0]?.[0], store.tuningSliders.slider_pids_mode]).toEqual([49, 2])

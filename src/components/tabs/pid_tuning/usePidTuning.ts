@@ -43,12 +43,11 @@ export function usePidTuning(showSliders: () => void) {
       await checkSliders()
       if (!frame.hasOpened) pidTuning.markProfileClean()
     },
-    async confirm(): Promise<boolean> {
+    async prepare() {
       // What is saved are the gains of the place where a slider stands, not of one on its way.
       await slidersSettled()
       pidTuning.pidProfileName = pidTuning.pidProfileName.trim()
       pidTuning.rateProfileName = pidTuning.rateProfileName.trim()
-      return true
     },
     send: writePidTuningConfig,
     async keep() {

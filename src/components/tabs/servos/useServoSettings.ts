@@ -35,10 +35,8 @@ export function useServoSettings() {
         MspCode.MSP_BOXNAMES,
       ]),
     copy: () => readServos(board.servoConfig),
-    confirm() {
-      // Before the snapshot is taken, which would else miss it.
+    prepare() {
       keepWithinLimits(tab.settings.value)
-      return true
     },
     send: sendInTurn,
     keep: useSaveAndReboot().saveToEeprom,

@@ -45,6 +45,8 @@ export function ratesForAxis(rates: CurrentRates, axis: Axis): AxisRates {
 export const hasRateFields = (rates: Partial<AxisRates>): rates is AxisRates =>
   rates.rate !== undefined && rates.rcRate !== undefined && rates.rcExpo !== undefined
 
+const ratesTypeInUse = () => useFlightControllerStore().rcTuning.rates_type
+
 /** Reads the rate type and the rates anew each time, so that it follows what the pilot changes. */
 export class RateCurve {
   /** The top of the scale that was last set, in degrees per second. */
@@ -113,10 +115,10 @@ export class RateCurve {
     return (rc * centre) / (1 - softened * ((ratio - 1) / ratio))
   }
 
-  private commanded(stick: number, rates: AxisRates): number {
+  private commanded(stick: number, rates: AxisRates, type = ratesTypeInUse()): number {
     // The stick's way ends at 500, also where the deadband has shortened what it is measured by.
     const rc = this.rcCommand(stick, 1, rates.deadband) / (500 - rates.deadband)
-    switch (useFlightControllerStore().rcTuning.rates_type) {
+    switch (type) {
       case RATES_TYPE.RACEFLIGHT:
         return this.getRaceflightRates(rc, rates)
       case RATES_TYPE.KISS:
@@ -160,12 +162,15 @@ export class RateCurve {
     if (!this.isBounded(rates)) return
     const { width, height } = context.canvas
     const scale = height / (2 * maximum)
+    // Read once: a curve has hundreds of points.
+    const type = ratesTypeInUse()
+    const y = (stick: number) => -scale * this.commanded(stick, rates, type)
     context.save()
     context.translate(width / 2, height / 2)
     context.beginPath()
-    context.moveTo(RC_STICK_MIN - RC_STICK_MID, -scale * this.commanded(RC_STICK_MIN, rates))
+    context.moveTo(RC_STICK_MIN - RC_STICK_MID, y(RC_STICK_MIN))
     for (let stick = RC_STICK_MIN; stick <= RC_STICK_MAX; stick += context.lineWidth) {
-      context.lineTo(stick - RC_STICK_MID, -scale * this.commanded(stick, rates))
+      context.lineTo(stick - RC_STICK_MID, y(stick))
     }
     context.stroke()
     context.restore()

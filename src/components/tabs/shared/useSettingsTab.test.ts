@@ -1,11 +1,12 @@
 // @vitest-environment jsdom
 import '@/shell/storeRoot'
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, toRef } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { useLogStore } from '@/shell/log/store'
+import { hasRefusedEntry, useEntry } from '@/shell/ui/entries'
 import { useBoardProfiles } from './boardProfiles'
 import { read, send, useSaveAndReboot } from './saveRoad'
 import { useSettingsTab } from './useSettingsTab'
@@ -97,6 +98,28 @@ it('follows once the edit that held it back is undone', async () => {
   setRoll(59)
   await vi.advanceTimersByTimeAsync(10)
   expect(profiles.shown.pid).toBe(1)
+})
+
+it('leaves an entry that is still to be put right, until all is read anew', async () => {
+  const { board, frame, profiles, reload, switchOnBoard } = await openTab()
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  const gain = toRef(board.store.advancedTuning, 'dMaxRoll')
+  const entry = scope.run(() => useEntry(gain, () => ({ refusal: 'too much' })))
+  entry?.type('999')
+  entry?.settle()
+  await switchOnBoard(pidProfile | 1)
+  await read([MspCode.MSP_STATUS_EX])
+  await vi.advanceTimersByTimeAsync(10)
+  expect([profiles.shown.pid, hasRefusedEntry()]).toEqual([0, true])
+
+  board.faults.badChecksum = { codes: [MSP_RC_TUNING] }
+  await reload()
+  expect(frame.hasFailed).toBe(true)
+  board.faults.badChecksum = undefined
+  await reload()
+  await vi.advanceTimersByTimeAsync(10)
+  expect([profiles.shown.pid, hasRefusedEntry()]).toEqual([1, false])
 })
 
 it('never shows one half of a profile beside the other half of the next', async () => {

@@ -1,5 +1,6 @@
 import { computed, reactive, ref, watch } from 'vue'
 import type { Ref } from 'vue'
+import { dropRefusedEntries, hasRefusedEntry } from '@/shell/ui/entries'
 import type { BoardProfiles, ProfileKind } from './boardProfiles'
 import {
   runIgnoringCancel,
@@ -22,6 +23,8 @@ export interface SettingsOptions<Settings> {
   edits?: (() => unknown) | DirtyTracker
   /** Asked before anything is sent. `false` ends the save without a word. */
   confirm?: () => boolean | Promise<boolean>
+  /** Makes the settings ready to be sent. What it changes counts as saved, too. */
+  prepare?: () => unknown
   /** Puts the working copy into the store, then sends it, command by command. */
   send: (settings: Settings) => Promise<unknown>
   /** Makes the board keep it; by default with a restart. */
@@ -36,13 +39,17 @@ export interface SettingsOptions<Settings> {
 
 /** Loads, watches and saves the settings of a tab. `frame` is what `SettingsTab` is bound to. */
 export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Settings>) {
-  const { content, load, copy, edits, confirm, send, readBack, profiles, onFollow } = options
+  const { content, load, copy, edits, confirm, prepare, send, readBack, profiles, onFollow } =
+    options
   const { keep = useSaveAndReboot().saveAndReboot } = options
 
   const settings = ref(copy?.()) as Ref<Settings>
   const view = typeof edits === 'function' ? edits : () => settings.value
   const { dirty, takeSnapshot, markClean, forget } =
     typeof edits === 'object' ? edits : useDirtyTracker(() => JSON.stringify(view()))
+
+  /** What the pilot typed and must still put right is his work, too. */
+  const isEdited = computed(() => dirty.value || hasRefusedEntry())
 
   const { isSaving, runSave } = useSaveRunner()
   const hasOpened = ref(false)
@@ -62,10 +69,11 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
     hasOpened.value = true
     hasFailed.value = false
     // He has begun to edit meanwhile. That stays, and belongs to the profile before.
-    if (keepsEdits && dirty.value) return
+    if (keepsEdits && isEdited.value) return
     profiles?.show()
     if (copy) settings.value = copy()
     markClean()
+    dropRefusedEntries()
   }
 
   /** Gives whether all went well; does nothing while the tab loads or saves. */
@@ -83,7 +91,7 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
       (error) => {
         console.error(`Failed to load ${content}`, error)
         if (isUntouched) tellFailure(error)
-        else hasFailed.value = !dirty.value
+        else hasFailed.value = !keepsEdits || !isEdited.value
       },
     )
     isLoading.value = isLocked.value = false
@@ -104,6 +112,7 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
     if (isLoading.value) return false
     const isSaved = await runSave(
       async () => {
+        await prepare?.()
         // Taken first: what the pilot changes meanwhile still counts as a change.
         const saved = takeSnapshot()
         await profiles?.putBack()
@@ -120,7 +129,7 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
 
   if (profiles) {
     const strayed = computed(() =>
-      hasOpened.value && !hasFailed.value && !isLoading.value && !isSaving.value && !dirty.value
+      hasOpened.value && !hasFailed.value && !isLoading.value && !isSaving.value && !isEdited.value
         ? profiles.strayed()
         : undefined,
     )
