@@ -19,7 +19,7 @@ export const tabComponents: Readonly<Record<string, Load>> = {
   gps: notBuilt,
   help: () => import('@/components/tabs/HelpTab.vue'),
   landing: () => import('@/components/tabs/landing/LandingTab.vue'),
-  led_strip: notBuilt,
+  led_strip: () => import('@/components/tabs/led_strip/LedStripTab.vue'),
   logging: () => import('@/components/tabs/logging/LoggingTab.vue'),
   motors: () => import('@/components/tabs/motors/MotorsTab.vue'),
   onboard_logging: () => import('@/components/tabs/onboard_logging/OnboardLoggingTab.vue'),
@@ -34,5 +34,5 @@ export const tabComponents: Readonly<Record<string, Load>> = {
   servos: () => import('@/components/tabs/servos/ServosTab.vue'),
   setup: () => import('@/components/tabs/setup/SetupTab.vue'),
   user_profile: notBuilt,
-  vtx: notBuilt,
+  vtx: () => import('@/components/tabs/vtx/VtxTab.vue'),
 }

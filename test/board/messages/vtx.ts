@@ -28,8 +28,14 @@ export const subject = (): Subject => ({
       2, u16(5584), // low power when disarmed, frequency in pit mode
       1, bands.length, 8, levels.length, // table
     ],
-    // MSP_SET_VTX_CONFIG has the same in another order.
-    89: copyInOrder(88, 5, 6, 3, 4, 8, 9, 10, 1, 2, 5, 6, 12, 13, 14),
+    // MSP_SET_VTX_CONFIG has the same in another order, and may empty the table.
+    89(request, board) {
+      const { live } = board.settings
+      if (request[14]) {
+        for (const code of Object.keys(live)) if (/^13[78]\//.test(code)) delete live[code]
+      }
+      return copyInOrder(88, 5, 6, 3, 4, 8, 9, 10, 1, 2, 5, 6, 12, 13, 14)(request, board)
+    },
     // MSP_VTXTABLE_BAND, MSP_SET_VTXTABLE_BAND, MSP_VTXTABLE_POWERLEVEL, MSP_SET_VTXTABLE_POWERLEVEL
     137: row(137),
     227: replaceRow(137),

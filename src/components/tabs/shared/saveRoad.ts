@@ -71,8 +71,7 @@ export function send(code: number, argument?: number) {
 }
 
 /** Like `send`, for what must not pass for done when the board refuses it. */
-export function command(code: number) {
-  const payload = mspHelper.crunch(code)
+export function command(code: number, payload: readonly number[] = mspHelper.crunch(code)) {
   return repeatIfDamaged(() => mspHelper.command(code, payload))
 }
 

@@ -1,0 +1,81 @@
+import { expect, it } from 'vitest'
+import type { LedRecord } from '@/msp/messages/ledStripWord'
+import {
+  buildGridFromLedStrip,
+  buildLedStripFromGrid,
+  cellsBetween,
+  getNextWireNumber,
+  hsvToColor,
+  selectCells,
+} from './ledGrid'
+import { newestOnly } from './newestOnly'
+
+const unused: LedRecord = { x: 0, y: 0, functions: ['c'], directions: [], color: 0 }
+const light = (x: number, y: number, more: Partial<LedRecord> = {}): LedRecord => ({
+  x,
+  y,
+  functions: ['f', 'w'],
+  directions: ['n', 'e'],
+  color: 7,
+  ...more,
+})
+
+it('keeps each light with its number, and what nobody edits of it', () => {
+  const strip = [light(15, 0), unused, light(0, 1, { parameters: 5 }), light(15, 15)]
+  const grid = buildGridFromLedStrip(strip)
+  const wired = grid.flatMap(({ wireNumber }, index) => (wireNumber === null ? [] : [index]))
+  expect(wired).toEqual([15, 16, 255])
+  const empty = { ...unused, functions: [] }
+  expect(buildLedStripFromGrid(grid, 5)).toEqual([strip[0], empty, strip[2], strip[3], empty])
+  expect(getNextWireNumber(grid)).toBe(1)
+
+  const [, , , , , , , , , , , , , , , first, second] = grid
+  if (first && second) {
+    first.functions = []
+    second.wireNumber = null
+  }
+  expect(buildLedStripFromGrid(grid, 4)).toEqual([empty, empty, empty, strip[3]])
+})
+
+it('selects what a rectangle touches; with Shift, that changes sides', () => {
+  expect(cellsBetween({ x: 2.9, y: 2.1 }, { x: 1, y: 1.2 })).toEqual([17, 18, 33, 34])
+  expect(cellsBetween({ x: 3, y: 0 }, { x: 3, y: 0 })).toEqual([3])
+  expect(cellsBetween({ x: 14.5, y: 15.5 }, { x: 99, y: 99 })).toEqual([254, 255])
+  const before = new Set([1, 2, 3])
+  expect([...selectCells(before, [2, 4], true)]).toEqual([1, 3, 4])
+  expect([...selectCells(before, [2, 4], false)]).toEqual([2, 4])
+})
+
+it('shows colours as the strip does, whose saturation of 255 is white', () => {
+  expect(hsvToColor({ h: 0, s: 0, v: 255 })).toBe('hsl(0, 100%, 50%)')
+  expect(hsvToColor({ h: 0, s: 255, v: 255 })).toBe('hsl(0, 0%, 100%)')
+  expect(hsvToColor({ h: 120, s: 0, v: 0 })).toBe('')
+  expect(hsvToColor(undefined)).toBe('')
+})
+
+it('sends one value at a time, then the newest, and again what failed', async () => {
+  let value = 0
+  let answer: (word: 'yes' | 'no') => unknown = String
+  const sent: number[] = []
+  const sender = newestOnly(() => {
+    sent.push(value)
+    return new Promise<void>((resolve, reject) => {
+      answer = (word) => (word === 'yes' ? resolve() : reject(new Error('refused')))
+    })
+  })
+  const updates = [1, 2, 3].map((next) => {
+    value = next
+    return sender.update()
+  })
+  expect(sent).toEqual([1])
+  answer('yes')
+  await expect.poll(() => sent).toEqual([1, 3])
+  answer('no')
+  for (const update of updates) await expect(update).rejects.toThrow('refused')
+  const settled = sender.settle()
+  expect(sent).toEqual([1, 3, 3])
+  answer('yes')
+  await settled
+  await sender.settle()
+  expect(sent).toHaveLength(3)
+})

@@ -1,0 +1,75 @@
+import { choose, expect, openDeviceMenu, openTab, startApp, test } from './boards'
+
+for (const api of ['1.45', '1.47']) {
+  test(`lights that are wired and set are there after a restart, API ${api}`, async ({
+    page,
+    makeBoard,
+  }) => {
+    const board = await makeBoard({ api })
+    await openTab(page, board, 'led_strip')
+    const plan = page.getByRole('listbox', { name: 'LED layout' })
+    await page.getByRole('button', { name: 'Wiring' }).click()
+    const { x, y, width } = (await plan.boundingBox()) ?? { x: 0, y: 0, width: 0 }
+    const cell = width / 16
+    await page.mouse.move(x + 8.5 * cell, y + 0.5 * cell)
+    await page.mouse.down()
+    await page.mouse.move(x + 9.5 * cell, y + 1.5 * cell, { steps: 4 })
+    await page.mouse.up()
+    await expect(page.getByRole('option', { selected: true })).toHaveCount(4)
+
+    await choose(page, 'Function', 'Altitude')
+    await page.getByRole('switch', { name: 'Turn signals' }).click()
+    await page.getByRole('button', { name: 'W', exact: true }).click()
+    await page.getByTitle('Cyan').click()
+    if (api === '1.47') await page.getByRole('slider', { name: 'Brightness' }).press('ArrowRight')
+    await page.getByRole('button', { name: 'Save', exact: true }).click()
+    await board.waitFor(250)
+    await expect(page.getByRole('button', { name: 'Save', exact: true })).toBeDisabled()
+    if (api === '1.47') expect(board.settings.stored[12296]?.[0]).toBe(66)
+
+    board.settings.load()
+    await openTab(page, board, 'led_strip')
+    for (const [column, row, wire] of [
+      [9, 1, 6],
+      [10, 1, 7],
+      [9, 2, 8],
+      [10, 2, 9],
+    ]) {
+      const name = `Column ${column}, row ${row}, LED ${wire}, Altitude`
+      await expect(page.getByRole('option', { name, exact: true })).toBeVisible()
+    }
+    await page.getByRole('option', { name: /LED 9,/ }).click()
+    await expect(page.getByRole('switch', { name: 'Turn signals' })).toBeChecked()
+    await expect(page.getByRole('button', { name: 'W', exact: true, pressed: true })).toBeVisible()
+    await expect(page.getByTitle('Cyan')).toHaveAttribute('aria-pressed', 'true')
+    await expect(page.getByRole('slider', { name: 'Brightness' })).toHaveCount(
+      api === '1.47' ? 1 : 0,
+    )
+  })
+}
+
+test('a colour is mixed beside its swatch', async ({ page, makeBoard }) => {
+  const board = await makeBoard()
+  await openTab(page, board, 'led_strip')
+  await page.getByTitle('Red').dblclick()
+  const editor = page.getByRole('dialog', { name: 'Edit color' })
+  await editor.getByRole('slider', { name: 'Hue' }).press('ArrowRight')
+  await page.keyboard.press('Escape')
+  await expect(editor).toHaveCount(0)
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await board.waitFor(250)
+  expect([...(board.settings.stored[46] ?? [])].slice(8, 12)).toEqual([1, 0, 0, 255])
+})
+
+test('the demo board lights its strip, too', async ({ page }) => {
+  await startApp(page, { expertMode: true, showVirtualMode: true })
+  await openDeviceMenu(page)
+  await page.getByRole('menuitem', { name: 'Virtual Mode' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Connect' }).click()
+  await page.getByRole('button', { name: 'LED Strip', exact: true }).click()
+  await page.getByRole('button', { name: 'Wiring' }).click()
+  await page.getByRole('listbox', { name: 'LED layout' }).press('ArrowRight')
+  await page.getByTitle('Red').dblclick()
+  await choose(page, 'Function', 'Color')
+  await expect(page.getByRole('option', { name: /LED 0, Color/ })).toBeVisible()
+})
