@@ -109,10 +109,11 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
 
   /** Gives whether the settings were saved. */
   async function save(): Promise<boolean> {
-    if (isLoading.value) return false
+    // What was not read whole must not be written.
+    if (isLoading.value || hasFailed.value || !hasOpened.value) return false
     const isSaved = await runSave(
       async () => {
-        await prepare?.()
+        if (prepare) await prepare()
         // Taken first: what the pilot changes meanwhile still counts as a change.
         const saved = takeSnapshot()
         await profiles?.putBack()
