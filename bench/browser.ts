@@ -22,3 +22,19 @@ export async function inBrowser<T>(job: (page: Page, address: string) => Promise
     await server.close()
   }
 }
+
+/**
+ * How much of the time the page's main thread works, in percent. It counts the time that the thread had
+ * a core for itself: by the clock, a page on a busy machine would work while it only waits for one.
+ */
+export async function busyShare(page: Page, seconds: number): Promise<number> {
+  const session = await page.context().newCDPSession(page)
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
+  const worked = async () => {
+    const { metrics } = await session.send('Performance.getMetrics')
+    return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? NaN
+  }
+  const before = await worked()
+  await page.waitForTimeout(seconds * 1000)
+  return (((await worked()) - before) / seconds) * 100
+}

@@ -1,6 +1,6 @@
 import { busyRadio } from '../test/board/radio'
 import { startBoard } from '../test/board/startBoard'
-import { inBrowser } from './browser'
+import { busyShare, inBrowser } from './browser'
 import type { Bench } from './measure'
 
 const seconds = Number(process.env.MODES_SECONDS ?? 30)
@@ -22,15 +22,7 @@ const busy = (tab: string) => () =>
       await page.goto(`${address}?connect=${board.url}`)
       await page.locator(`.tab-${tab} header`).waitFor()
       await page.waitForTimeout(3000)
-      const session = await page.context().newCDPSession(page)
-      await session.send('Performance.enable')
-      const worked = async () => {
-        const { metrics } = await session.send('Performance.getMetrics')
-        return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? NaN
-      }
-      const before = await worked()
-      await page.waitForTimeout(seconds * 1000)
-      return ((await worked()) - before) * (100 / seconds)
+      return await busyShare(page, seconds)
     } finally {
       await board.close()
     }

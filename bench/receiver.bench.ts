@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { busyRadio } from '../test/board/radio'
 import { startBoard } from '../test/board/startBoard'
-import { inBrowser } from './browser'
+import { busyShare, inBrowser } from './browser'
 import type { Bench } from './measure'
 
 const seconds = Number(process.env.RECEIVER_SECONDS ?? 60)
@@ -30,18 +30,7 @@ const inReceiverTab = (job: (page: Page) => Promise<number>) => () =>
     }
   })
 
-/** How much of the time the page's main thread works, in percent. */
-async function busy(page: Page) {
-  const session = await page.context().newCDPSession(page)
-  await session.send('Performance.enable')
-  const worked = async () => {
-    const { metrics } = await session.send('Performance.getMetrics')
-    return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? NaN
-  }
-  const before = await worked()
-  await page.waitForTimeout(seconds * 1000)
-  return (((await worked()) - before) / seconds) * 100
-}
+const busy = (page: Page) => busyShare(page, seconds)
 
 /** The longest time in milliseconds for which the page did not react; 50 if it never took so long. */
 const longestTask = (page: Page) =>

@@ -73,6 +73,7 @@ const ends: Record<string, (page: Page, board: Board) => Promise<unknown>> = {
     await board.waitFor(68)
   },
   Disconnect: (page) => mainButton(page).click(),
+  'the command line': (page) => page.getByRole('button', { name: 'CLI', exact: true }).click(),
   'a reload': (page) => page.reload(),
   'the end of the page': (page) => page.close({ runBeforeUnload: true }),
   'another application on a phone': (page) =>
@@ -161,10 +162,15 @@ for (const cliOnlyMode of [false, true]) {
     await page.goto(`?connect=${board.url}`)
     await expect.poll(() => outputs(board)).toEqual(Array(5).fill(1500))
 
-    await expect(page.locator('.tab-landing')).toHaveCount(0)
+    // Tabs of a board are offered once its motors stand.
+    const commandLine = page.getByRole('button', { name: 'CLI', exact: true })
+    await expect(commandLine).toBeVisible()
+    // A board that is left in its command line restarts, and its motors with it.
+    if (cliOnlyMode) return
+
     board.requests.length = 0
     await page.goto(`?connect=${board.url}`)
-    await expect(page.locator('.tab-landing')).toHaveCount(0)
+    await expect(commandLine).toBeVisible()
     expect(codesOf(board)).not.toContain(setMotor)
   })
 }

@@ -69,6 +69,12 @@ it('locks motors that have stopped, and no others, until the restart', async () 
 
   board.faults.silent = undefined
   await orders(3000)
+  const overtaken = expect(lockMotors(1000)).rejects.toThrow('timed out')
+  driveMotors([1300])
+  await orders(200)
+  await overtaken
+  expect(areMotorsLocked()).toBe(false)
+
   await Promise.all([lockMotors(1000), orders(200)])
   driveMotors([1300])
   void stopMotors(1000)

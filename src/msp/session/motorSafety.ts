@@ -7,7 +7,6 @@ import { readMotorStopValue } from '../board/motorValues'
 import { mspHelper } from '../messages/sharedMspHelper'
 import { MspCode } from '../protocol/codes'
 import { isMspCancelledError, MspCrcError, MspTimeoutError } from '../protocol/errors'
-import { MSP } from '../protocol/MSP'
 
 /**
  * The only way to the motors for every screen that spins them. A motor that turns must stop, whatever
@@ -77,8 +76,9 @@ export async function stopMotors(stopValue: number, motors = 8): Promise<boolean
  */
 export async function lockMotors(stopValue: number): Promise<void> {
   if (areMotorsLocked()) return
-  await Promise.race([stopMotors(stopValue), pause(3000)])
-  if (MSP.motors.isUnanswered) throw new MspTimeoutError(MspCode.MSP_SET_MOTOR)
+  // One that was started meanwhile turns on, and could not be stopped any more.
+  const isStopped = await Promise.race([stopMotors(stopValue), pause(3000)])
+  if (!isStopped) throw new MspTimeoutError(MspCode.MSP_SET_MOTOR)
   unsettled.add()
 }
 

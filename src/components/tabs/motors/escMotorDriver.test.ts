@@ -2,7 +2,8 @@
 import '@/shell/storeRoot'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { connectMsp } from '../../../../test/board/connectMsp'
-import { EscMotorDriver, NORMAL, REVERSE } from './escMotorDriver'
+import { MSP } from '@/msp/protocol/MSP'
+import { areDirectionsWaiting, EscMotorDriver, NORMAL, REVERSE } from './escMotorDriver'
 
 vi.useFakeTimers()
 vi.spyOn(console, 'warn').mockReturnValue()
@@ -67,4 +68,18 @@ it('holds a direction back until the one before is answered, and tells which one
   driver.setEscSpinDirection(2, REVERSE)
   await told()
   expect(failed).toEqual([2])
+})
+
+it('gets a direction through while the dialog and its tab close, and tells until when', async () => {
+  driver.spinMotor(1)
+  await told()
+  driver.setEscSpinDirection(1, REVERSE)
+  driver.stopAllMotors()
+  expect(areDirectionsWaiting()).toBe(true)
+  board.faults.silent = { codes: [dshot], times: 1 }
+  await told(600)
+  expect(areDirectionsWaiting()).toBe(true)
+  MSP.callbacks_cleanup()
+  expect(await told()).toEqual(['0: dshot 1 1 2 8 12'])
+  expect([areDirectionsWaiting(), failed]).toEqual([false, []])
 })

@@ -1,3 +1,4 @@
+import { shallowReactive } from 'vue'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { isMspCancelledError } from '@/msp/protocol/errors'
@@ -28,10 +29,13 @@ export interface EscMotorConfig {
 type Order = { motors: number[] } | { pause: number } | { target: number; direction: SpinDirection }
 
 /** Those that still have directions to tell. They outlive their dialog. */
-const busy = new Set<Promise<void>>()
+const busy = shallowReactive(new Set<Promise<void>>())
 
 /** Completes when no ESC waits for its direction any more. */
 export const directionsSent = () => Promise.all(busy)
+
+/** Until then, no motor may start: its ESC would not take the direction. */
+export const areDirectionsWaiting = () => busy.size > 0
 
 /**
  * Spins motors and sets their directions, one order after the other. A stop waits for none: it goes
@@ -105,7 +109,7 @@ export class EscMotorDriver {
     this.isRunning = false
   }
 
-  private async tell(target: number, direction: SpinDirection) {
+  private async tell(target: number, direction: SpinDirection): Promise<void> {
     try {
       // A command line would take it for typing.
       if (useConnectionStore().cliActive) throw new Error('The command line has the link')
@@ -114,7 +118,10 @@ export class EscMotorDriver {
         dshotPayload(target, direction, dshotCommands_e.DSHOT_CMD_SAVE_SETTINGS),
       )
     } catch (error) {
-      if (isMspCancelledError(error) && error.reason === 'cleanup') return
+      // The tab that opens next has swept it away, and nobody knows whether it had arrived.
+      if (isMspCancelledError(error) && error.reason === 'cleanup') {
+        return this.tell(target, direction)
+      }
       console.warn('An ESC may not have taken its direction:', error)
       this.onFailure(target)
     }

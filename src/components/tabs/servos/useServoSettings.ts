@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { isMspCancelledError } from '@/msp/protocol/errors'
+import type { MspCancelledError } from '@/msp/protocol/errors'
 import { MspCode } from '@/msp/protocol/codes'
 import { read, useSaveAndReboot } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
@@ -15,13 +16,18 @@ export function useServoSettings() {
 
   /** One set at a time, so that the board ends with the last one, even if a request is repeated. */
   let last = Promise.resolve()
+  /** The pilot has left, or the link has closed: what still waits is not for the next tab to see. */
+  let ended: MspCancelledError | undefined
   function sendInTurn(rows: ServoRow[]): Promise<void> {
-    const sent = last.then(() => {
+    const sent = last.then(async () => {
+      if (ended) throw ended
       keepWithinLimits(rows)
       rows.forEach((row, i) => Object.assign(board.servoConfig[i] ?? {}, row))
-      return mspHelper.sendServoConfigurations()
+      await mspHelper.sendServoConfigurations()
     })
-    last = sent.catch(() => {})
+    last = sent.catch((error) => {
+      if (isMspCancelledError(error)) ended = error
+    })
     return sent
   }
 
