@@ -13,6 +13,13 @@ const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;
 export const escapeHtml = (value: unknown): string =>
   String(value).replace(/[&<>"]/g, (sign) => entities[sign] ?? sign)
 
+/** Pages served over plain http have no crypto.randomUUID. */
+export const randomUuid = () =>
+  '10000000-1000-4000-8000-100000000000'.replace(/[018]/g, (digit) => {
+    const [random = 0] = crypto.getRandomValues(new Uint8Array(1))
+    return (Number(digit) ^ (random & (15 >> (Number(digit) / 4)))).toString(16)
+  })
+
 /** Whole pixels of a text in the font of the page; 0 where nothing can be drawn. */
 export function measureTextWidth(text: string): number {
   const context = document.createElement('canvas').getContext('2d')

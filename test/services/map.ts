@@ -13,5 +13,13 @@ const tile = (name: string, ground: string): Answer => ({
 export const mapRoutes: Routes = {
   'GET /streetTiles/*/*/*': (_, ...place) => tile(place.join('/'), '#e8e4d8'),
   'GET /satelliteTiles/vt/*': (_, place) => tile(place.replaceAll('&', ' '), '#34452f'),
+  // Hills of 100 metres to 300.
+  'POST /ground/api/v1/lookup': ({ body }) => {
+    const { locations } = JSON.parse(body) as { locations: { longitude: number }[] }
+    const results = locations.map(({ longitude }) => ({
+      elevation: 200 + 100 * Math.sin(longitude * 700),
+    }))
+    return { body: { results } }
+  },
   'GET /ipLocation/json/': () => ({ body: { latitude: 47.37, longitude: '8.54' } }),
 }

@@ -2,32 +2,13 @@ import 'ol/ol.css'
 import { Feature, Map, View } from 'ol'
 import { isEmpty } from 'ol/extent'
 import { LineString, Point } from 'ol/geom'
-import TileLayer from 'ol/layer/Tile'
 import VectorLayer from 'ol/layer/Vector'
-import { fromLonLat } from 'ol/proj'
 import VectorSource from 'ol/source/Vector'
-import XYZ from 'ol/source/XYZ'
 import { Icon, Stroke, Style } from 'ol/style'
-import { addresses } from '@/shell/addresses'
+import { tileLayer, toMap } from '@/shell/map/tiles'
 import { appUrl } from '@/shell/platform'
 import { degToRad } from '@/shell/utilities'
-import { isOnlineAndUnmetered } from '@/shell/settings'
 import { colourByAltitude, type TrackPoint } from './flightTrack'
-
-const attribution =
-  '© <a href="https://www.openstreetmap.org/copyright" target="_blank" rel="noopener">OpenStreetMap</a>'
-
-const toMap = ({ longitude, latitude }: TrackPoint) => fromLonLat([longitude, latitude])
-
-/** The ground, as long as the pilot lets the application ask for it. */
-const streetLayer = () =>
-  new TileLayer({
-    source: new XYZ({
-      url: `${addresses.streetTiles}/{z}/{x}/{y}.png`,
-      maxZoom: 19,
-      attributions: attribution,
-    }),
-  })
 
 /** A marker drawn at twice its size. */
 function createMarker(name: string, anchor: [number, number]) {
@@ -57,13 +38,12 @@ export function createTrackMap(target: HTMLElement) {
   const home = createMarker('home', [0.5, 0.875])
   const track = new VectorSource()
   const markers = new VectorSource({ features: [home.feature, craft.feature] })
-  const ground = addresses.streetTiles && isOnlineAndUnmetered() ? [streetLayer()] : []
   const view = new View({ center: [0, 0], zoom: 1, maxZoom: 19 })
   const map = new Map({
     target,
     view,
     layers: [
-      ...ground,
+      tileLayer('street'),
       new VectorLayer({ source: track }),
       new VectorLayer({ source: markers, updateWhileAnimating: true }),
     ],

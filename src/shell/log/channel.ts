@@ -1,5 +1,6 @@
 import { i18n } from '../i18n'
 import { appUrl } from '../platform'
+import { randomUuid } from '../utilities'
 import { useLogStore } from './store'
 import type { LogEntry } from './store'
 
@@ -15,13 +16,6 @@ export interface LogWindow extends Window {
   logChannel?: string
   translations?: typeof i18n.translations
 }
-
-// Pages served over plain http have no crypto.randomUUID.
-const randomUuid = () =>
-  '10000000-1000-4000-8000-100000000000'.replace(/[018]/g, (digit) => {
-    const [random = 0] = crypto.getRandomValues(new Uint8Array(1))
-    return (Number(digit) ^ (random & (15 >> (Number(digit) / 4)))).toString(16)
-  })
 
 let openChannel: string | undefined
 

@@ -1,13 +1,10 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { connectedBoard } from '@/msp/messages/roundTrip'
 import { i18n } from '@/shell/i18n'
-import { gpsItems, loopRates, systemItems } from './readouts'
-
-vi.mock('@/shell/addresses', () => ({ addresses: { map: 'https://map' } }))
+import { loopRates, systemItems } from './readouts'
 
 i18n.addResources({
   initialSetupCpuTempNotSupported: 'unknown',
-  gpsPositionUnit: 'deg',
 })
 
 it.each([
@@ -31,14 +28,3 @@ it.each([
     expect(systemItems(board).at(-1)?.value).toBe(temperature)
   },
 )
-
-it('links the position to the map, as exact as it is known', () => {
-  const board = connectedBoard('1.48.0')
-  Object.assign(board.gpsData, { latitude: 462044123, longitude: -61431587 })
-  const links = gpsItems(board).slice(-2)
-  const address = 'https://map?q=46.2044123,-6.1431587'
-  expect(links.map(({ html }) => html)).toEqual([
-    `<a href="${address}">46.2044 deg</a>`,
-    `<a href="${address}">-6.1432 deg</a>`,
-  ])
-})

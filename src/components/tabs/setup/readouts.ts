@@ -1,8 +1,6 @@
 import type { FlightController } from '@/msp/board/flightController'
 import { API_VERSION_1_46, API_VERSION_1_47 } from '@/msp/board/versions'
-import { addresses } from '@/shell/addresses'
 import { t } from '@/shell/i18n'
-import type { TextKeyWith } from '@/shell/i18n'
 import type { InfoItem } from '@/shell/ui/InfoGrid.vue'
 
 /** What the setup tab shows of a board, as text. */
@@ -44,25 +42,4 @@ export function systemItems(board: FlightController): InfoItem[] {
       value: hasTemperature ? `${Math.round(cpuTemp)} ℃` : t('initialSetupCpuTempNotSupported'),
     },
   ])
-}
-
-export function gpsItems({ gpsData }: FlightController): InfoItem[] {
-  const { fix, numSat } = gpsData
-  const [latitude, longitude] = [gpsData.latitude / 1e7, gpsData.longitude / 1e7]
-  const place = (i18n: TextKeyWith, degrees: number) => {
-    const text = `${degrees.toFixed(4)} ${t('gpsPositionUnit')}`
-    if (!addresses.map) return { i18n, value: text }
-    const html = `<a href="${addresses.map}?q=${latitude},${longitude}">${text}</a>`
-    return { i18n, html }
-  }
-  return [
-    {
-      i18n: 'gps3dFix',
-      value: fix === 0 ? t('gpsFixFalse') : t('gpsFixTrue'),
-      class: fix === 0 ? 'text-warning' : 'text-success',
-    },
-    { i18n: 'gpsSats', value: numSat },
-    place('gpsLatitude', latitude),
-    place('gpsLongitude', longitude),
-  ]
 }

@@ -1,0 +1,81 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { createGroundLookup } from './ground'
+import { distanceBetween, flightTime, legsOf, pointBetween } from './route'
+import { createWaypoint } from './waypoint'
+
+vi.mock('@/shell/addresses', () => ({ addresses: { ground: 'https://ground' } }))
+vi.mock('@/shell/settings', () => ({ isOnlineAndUnmetered: () => true }))
+vi.mock('@/shell/pause', () => ({ pause: () => Promise.resolve() }))
+
+/** So many degrees are a metre to the north. */
+const metre = 180 / Math.PI / 6_371_000
+const at = (metres: number, more = {}) => createWaypoint({ latitude: metres * metre, ...more })
+
+/** The elevation of a place is its latitude in metres, divided by 10. */
+const asked: number[] = []
+let known = Infinity
+beforeEach(() => {
+  asked.length = 0
+  known = Infinity
+  vi.stubGlobal('fetch', (_: string, { body }: { body: string }) => {
+    const { locations } = JSON.parse(body) as { locations: { latitude: number }[] }
+    asked.push(locations.length)
+    const results = locations.map(({ latitude }) => ({ elevation: latitude / metre / 10 }))
+    return Promise.resolve(Response.json({ results: results.slice(0, known) }))
+  })
+})
+const createLookup = () => createGroundLookup(new AbortController().signal)
+
+it('samples a leg every 50 metres, up to a limit', async () => {
+  const lookUp = createLookup()
+  const samples = await lookUp(legsOf([at(0), at(40), at(1040), at(4040)]))
+  expect(samples).toHaveLength(2 + 22 + 52)
+  expect(samples.at(-1)?.distance).toBeCloseTo(4040)
+  expect(samples.at(-1)?.elevation).toBe(Math.round(404 * 3.28084))
+})
+
+it('asks only for the legs that are new or have moved', async () => {
+  const lookUp = createLookup()
+  const plan = Array.from({ length: 301 }, (_, i) => at(i * 40))
+  const before = await lookUp(legsOf(plan))
+  expect(asked).toEqual(Array(6).fill(100))
+
+  const move = (metres: number) =>
+    plan.map((waypoint, i) =>
+      i === 150 ? { ...waypoint, latitude: waypoint.latitude + metres * metre } : waypoint,
+    )
+  asked.length = 0
+  expect(await lookUp(legsOf(move(0.05)))).toHaveLength(before.length)
+  expect(asked).toEqual([])
+  await lookUp(legsOf(move(5)))
+  expect(asked).toEqual([4])
+})
+
+it('puts a short reply into its own batch only', async () => {
+  known = 60
+  const samples = await createLookup()(legsOf([at(0), at(3000), at(6000), at(9000)]))
+  const elevations = samples.map(({ elevation }) => elevation)
+  expect(elevations.slice(60, 100)).toEqual(Array(40).fill(0))
+  const { distance = 0, elevation } = samples[100] ?? {}
+  expect(elevation).toBe(Math.round((distance / 10) * 3.28084))
+})
+
+it('measures ways over the Earth', () => {
+  // Over the pole.
+  const here = { latitude: 60, longitude: 0 }
+  const there = { latitude: 60, longitude: 180 }
+  expect(distanceBetween(here, there)).toBeCloseTo((6_371_000 * Math.PI) / 3)
+  expect(pointBetween(here, there, 0.5).latitude).toBeCloseTo(90)
+  expect(pointBetween(here, there, 0.25).latitude).toBeCloseTo(75)
+})
+
+it.each([
+  [[], '0:00'],
+  [[10, 10, 10], '0:12'],
+  [[0, 10], '1:00'],
+  // 59.6 minutes are an hour.
+  [[60 / 59.6, 10], '1:00'],
+])('flies miles at %j knots in %s', (speeds, time) => {
+  const plan = speeds.map((speed, i) => at(i * 1852, { speed }))
+  expect(flightTime(legsOf(plan))).toBe(time)
+})

@@ -1,0 +1,89 @@
+import { addresses } from '@/shell/addresses'
+import type { Place } from '@/shell/map/tiles'
+import { pause } from '@/shell/pause'
+import { isOnlineAndUnmetered } from '@/shell/settings'
+import { FEET_PER_METRE } from '@/shell/utilities'
+import { pointBetween } from './route'
+import type { Leg } from './route'
+
+/** How high the ground lies below a route. */
+
+export interface GroundSample {
+  /** In metres along the route. */
+  distance: number
+  /** In feet. */
+  elevation: number
+}
+
+/** The service takes so many places at a time, and wants a rest in between. */
+const batchSize = 100
+const rest = 100
+
+/** Both ends, and between them a place every 50 metres, as long as they are not too many. */
+function placesOf({ from, to, length }: Leg): (Place & { distance: number })[] {
+  const between = Math.min(Math.floor(length / 50), 50)
+  return Array.from({ length: between + 2 }, (_, i) => {
+    const fraction = i / (between + 1)
+    return { ...pointBetween(from, to, fraction), distance: fraction * length }
+  })
+}
+
+/** In feet, for each place; 0 where the service knows nothing. */
+async function askElevations(places: readonly Place[], signal: AbortSignal): Promise<number[]> {
+  const answer = await fetch(`${addresses.ground}/api/v1/lookup`, {
+    method: 'POST',
+    headers: { Accept: 'application/json', 'Content-Type': 'application/json' },
+    body: JSON.stringify({
+      locations: places.map(({ latitude, longitude }) => ({ latitude, longitude })),
+    }),
+    signal,
+  })
+  if (!answer.ok) throw new Error(`HTTP error! status: ${answer.status}`)
+  const { results = [] } = ((await answer.json()) ?? {}) as { results?: { elevation?: unknown }[] }
+  return places.map((_, i) => Math.round((Number(results[i]?.elevation) || 0) * FEET_PER_METRE))
+}
+
+const hasMoved = (before: Place, now: Place) =>
+  Math.abs(before.latitude - now.latitude) > 0.000001 ||
+  Math.abs(before.longitude - now.longitude) > 0.000001
+
+/** Looks up the ground below routes, and asks for each leg only once. Ends with the signal. */
+export function createGroundLookup(signal: AbortSignal) {
+  const known = new Map<string, Pick<Leg, 'from' | 'to'> & { samples: GroundSample[] }>()
+  const keyOf = ({ from, to }: Leg) => `${from.uid}-${to.uid}`
+
+  function isKnown(leg: Leg) {
+    const before = known.get(keyOf(leg))
+    return before && !hasMoved(before.from, leg.from) && !hasMoved(before.to, leg.to)
+  }
+
+  async function ask(legs: readonly Leg[]) {
+    const places = legs.map(placesOf)
+    const all = places.flat()
+    const elevations: number[] = []
+    while (elevations.length < all.length) {
+      if (elevations.length > 0) await pause(rest)
+      const batch = all.slice(elevations.length, elevations.length + batchSize)
+      elevations.push(...(await askElevations(batch, signal)))
+    }
+    let next = 0
+    for (const [i, { from, to }] of legs.entries()) {
+      const samples = (places[i] ?? []).map(({ distance }) => ({
+        distance,
+        elevation: elevations[next++] ?? 0,
+      }))
+      known.set(`${from.uid}-${to.uid}`, { from, to, samples })
+    }
+  }
+
+  return async function lookUp(legs: readonly Leg[]): Promise<GroundSample[]> {
+    if (!addresses.ground || !isOnlineAndUnmetered()) return []
+    await ask(legs.filter((leg) => !isKnown(leg)))
+    return legs.flatMap((leg) =>
+      (known.get(keyOf(leg))?.samples ?? []).map(({ distance, elevation }) => ({
+        distance: leg.start + distance,
+        elevation,
+      })),
+    )
+  }
+}

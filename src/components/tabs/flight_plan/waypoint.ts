@@ -1,0 +1,142 @@
+import type { TextKeyWith } from '@/shell/i18n'
+import { randomUuid } from '@/shell/utilities'
+
+/** A step of a mission: what it is, how the board writes it, and what it must satisfy. */
+
+export interface Waypoint {
+  /** Random; a plan that is loaded anew has new ones. */
+  uid: string
+  /** In degrees; 0 for a step without a place. */
+  latitude: number
+  longitude: number
+  /** In feet above sea level. */
+  altitude: number
+  /** In knots; of a yaw rate, degrees per second. */
+  speed: number
+  type: WaypointType
+  /** In minutes. */
+  duration: number
+  pattern: HoldPattern
+  /** The position in the plan, from 0. */
+  order: number
+}
+
+export type WaypointField = 'latitude' | 'longitude' | 'altitude' | 'speed' | 'duration' | 'pattern'
+
+const place: readonly WaypointField[] = ['latitude', 'longitude', 'altitude', 'speed']
+
+interface TypeRow {
+  /** On the board's command line. */
+  word: string
+  text: TextKeyWith
+  /** Those that say something; the others stay 0. */
+  fields: readonly WaypointField[]
+}
+
+export const waypointTypes = {
+  flyover: { word: 'FLYOVER', text: 'flightPlanTypeFlyover', fields: place },
+  flyby: { word: 'FLYBY', text: 'flightPlanTypeFlyby', fields: place },
+  hold: { word: 'HOLD', text: 'flightPlanTypeHold', fields: [...place, 'duration', 'pattern'] },
+  land: { word: 'LAND', text: 'flightPlanTypeLand', fields: place },
+  takeoff: { word: 'TAKEOFF', text: 'flightPlanTypeTakeoff', fields: place },
+  alt_change: { word: 'ALT_CHANGE', text: 'flightPlanTypeAltChange', fields: ['altitude'] },
+  delay: { word: 'DELAY', text: 'flightPlanTypeDelay', fields: ['duration'] },
+  yaw_rate: { word: 'YAW_RATE', text: 'flightPlanTypeYawRate', fields: ['speed'] },
+} satisfies Record<string, TypeRow>
+
+export type WaypointType = keyof typeof waypointTypes
+
+/** The board knows no circle: to it, that is an orbit. */
+export const holdPatterns = {
+  circle: { word: 'ORBIT', text: 'flightPlanPatternCircle' },
+  figure8: { word: 'FIGURE8', text: 'flightPlanPatternFigure8' },
+  orbit: { word: 'ORBIT', text: 'flightPlanPatternOrbit' },
+} as const
+
+export type HoldPattern = keyof typeof holdPatterns
+
+export const uses = (type: WaypointType, field: WaypointField) =>
+  (waypointTypes[type].fields as readonly WaypointField[]).includes(field)
+
+/** A step that only changes something on the way, and has no place of its own. */
+export const isModifier = (type: WaypointType) => !uses(type, 'latitude')
+
+export const createWaypoint = (given: Partial<Waypoint>): Waypoint => ({
+  latitude: 0,
+  longitude: 0,
+  altitude: 400,
+  speed: 10,
+  type: 'flyover',
+  duration: 0,
+  pattern: 'circle',
+  order: 0,
+  ...given,
+  uid: randomUuid(),
+})
+
+/** Why a waypoint cannot be part of a plan. */
+export function findFault({ type, ...waypoint }: Waypoint): TextKeyWith | undefined {
+  const isWithin = (value: number, most: number) => Math.abs(value) <= most
+  const isPositive = (value: number) => value >= 0 && value < Infinity
+  const checks: [field: WaypointField, isRight: boolean, fault: TextKeyWith][] = [
+    ['latitude', isWithin(waypoint.latitude, 90), 'flightPlanInvalidLatitude'],
+    ['longitude', isWithin(waypoint.longitude, 180), 'flightPlanInvalidLongitude'],
+    ['altitude', isPositive(waypoint.altitude), 'flightPlanInvalidAltitude'],
+    ['duration', isPositive(waypoint.duration), 'flightPlanInvalidDuration'],
+    ['speed', isPositive(waypoint.speed), 'flightPlanInvalidYawRate'],
+  ]
+  return checks.find(([field, isRight]) => !isRight && uses(type, field))?.[2]
+}
+
+const CM_PER_FOOT = 30.48
+const CMPS_PER_KNOT = 51.4444
+/** Tenths of a second in a minute. */
+const CLI_DURATION_SCALE = 600
+
+/** The command that gives the board a waypoint. */
+export function toCommand(waypoint: Waypoint, index: number): string {
+  const { latitude, longitude, altitude, speed, type, duration, pattern } = waypoint
+  return [
+    'waypoint insert',
+    index,
+    latitude.toFixed(7),
+    longitude.toFixed(7),
+    Math.round(altitude * CM_PER_FOOT),
+    Math.round(type === 'yaw_rate' ? speed : speed * CMPS_PER_KNOT),
+    waypointTypes[type].word,
+    Math.round(duration * CLI_DURATION_SCALE),
+    holdPatterns[pattern].word,
+  ].join(' ')
+}
+
+const keyOf = <Key extends string>(table: Record<Key, { word: string }>, word = '') =>
+  (Object.keys(table) as Key[]).findLast((key) => table[key].word === word.toUpperCase())
+
+const toTenths = (value: number) => Math.round(value * 10) / 10
+
+/**
+ * The waypoint in a line of the board's listing; nothing in other lines. Fails when its numbers make
+ * no sense: a plan that is read wrong must not take the place of a good one.
+ */
+export function fromCommand(line: string, order: number): Waypoint | undefined {
+  const words = line.trim().split(/\s+/)
+  if (!line.trim().startsWith('waypoint insert ') || words.length < 10) return undefined
+  const [, , , latitude = '', longitude = '', altitude = '', speed = '', kind, duration = ''] =
+    words
+  const type = keyOf(waypointTypes, kind) ?? 'flyover'
+  const rate = parseInt(speed)
+  const waypoint = createWaypoint({
+    latitude: parseFloat(latitude),
+    longitude: parseFloat(longitude),
+    altitude: Math.round(parseInt(altitude) / CM_PER_FOOT),
+    speed: type === 'yaw_rate' ? rate : toTenths(rate / CMPS_PER_KNOT),
+    type,
+    duration: toTenths(parseInt(duration) / CLI_DURATION_SCALE),
+    pattern: keyOf(holdPatterns, words[9]) ?? 'orbit',
+    order,
+  })
+  const numbers = Object.values(waypoint).filter((value) => typeof value === 'number')
+  if (!numbers.every(Number.isFinite) || findFault(waypoint))
+    throw new Error(`The board's waypoint makes no sense: "${line}"`)
+  return waypoint
+}

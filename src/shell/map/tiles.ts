@@ -1,0 +1,61 @@
+import TileState from 'ol/TileState'
+import type ImageTile from 'ol/ImageTile'
+import TileLayer from 'ol/layer/Tile'
+import { fromLonLat, toLonLat } from 'ol/proj'
+import XYZ from 'ol/source/XYZ'
+import { addresses } from '@/shell/addresses'
+import { isOnlineAndUnmetered } from '@/shell/settings'
+
+/** A position in degrees. Maps alone name the longitude first, and only inside this folder. */
+export interface Place {
+  latitude: number
+  longitude: number
+}
+
+export const toMap = ({ longitude, latitude }: Place) => fromLonLat([longitude, latitude])
+
+/** Also of a click on the world's next copy, which a map draws beside it. */
+export function fromMap(coordinate: number[]): Place {
+  const [longitude = 0, latitude = 0] = toLonLat(coordinate)
+  return { latitude, longitude }
+}
+
+const imagery = (kind: string) => ({
+  url: addresses.satelliteTiles && `${addresses.satelliteTiles}/vt/lyrs=${kind}&x={x}&y={y}&z={z}`,
+  tilePixelRatio: devicePixelRatio || 1,
+  attributions: `© ${addresses.satelliteTiles.replace(/^https?:\/\/([^/]*).*/, '$1')}`,
+})
+
+/** The ground of a map. Whoever lends it wants to be named. */
+const sources = {
+  street: () => ({
+    url: addresses.streetTiles && `${addresses.streetTiles}/{z}/{x}/{y}.png`,
+    maxZoom: 19,
+    crossOrigin: 'anonymous',
+    referrerPolicy: 'origin-when-cross-origin' as const,
+    attributions:
+      '© <a href="https://www.openstreetmap.org/copyright" target="_blank" rel="noopener">OpenStreetMap</a>',
+  }),
+  satellite: () => imagery('s'),
+  hybrid: () => imagery('y'),
+}
+
+export type LayerKey = keyof typeof sources
+
+/** Asks nobody while the pilot has the network switched off. Such a tile stays blank. */
+function loadTile(tile: ImageTile, url: string) {
+  const image = tile.getImage()
+  if (isOnlineAndUnmetered() && image instanceof HTMLImageElement) image.src = url
+  else tile.setState(TileState.ERROR)
+}
+
+/** Stays empty when its server has no address. */
+export function tileLayer(key: LayerKey, visible = true) {
+  const { url, ...options } = sources[key]()
+  const source = new XYZ({
+    ...options,
+    url: url || undefined,
+    tileLoadFunction: (tile, address) => loadTile(tile as ImageTile, address),
+  })
+  return new TileLayer({ source, visible })
+}

@@ -1,0 +1,185 @@
+import { mergeTests } from '@playwright/test'
+import type { Page } from '@playwright/test'
+import {
+  choose,
+  expect,
+  expectDisconnected,
+  logLines,
+  mainButton,
+  openTab,
+  test as withBoards,
+} from './boards'
+import { startApp, test as withServices } from './services'
+
+const test = mergeTests(withBoards, withServices)
+const here = { latitude: 46.2, longitude: 6.15 }
+test.use({ permissions: ['geolocation'], geolocation: here })
+
+const items = (page: Page) => page.getByRole('listitem').filter({ hasText: 'AMSL' })
+const steps = (page: Page) => page.locator('.tab-flight_plan ol > li')
+const press = (page: Page, name: string) =>
+  page.getByRole('button', { name, exact: true }).last().click()
+const tellPlan = async (page: Page) => (await steps(page).allTextContents()).join('\n')
+
+const waypoint = (more: Record<string, unknown>) => ({
+  ...here,
+  altitude: 400,
+  speed: 10,
+  type: 'flyover',
+  duration: 0,
+  pattern: 'orbit',
+  ...more,
+})
+const plan = (...waypoints: object[]) => ({
+  flightPlans: {
+    currentPlan: {
+      waypoints: waypoints.map((each, order) => waypoint({ uid: `wp${order}`, order, ...each })),
+    },
+  },
+})
+
+async function openPlan(page: Page, settings = {}) {
+  await startApp(page, { expertMode: true, ...settings })
+  await press(page, 'Flight Plan')
+  await expect(page.locator('.ol-viewport')).toBeVisible()
+}
+
+test('a mission is laid out on the map and in the list, and stays', async ({ page, services }) => {
+  await openPlan(page)
+  const map = page.getByRole('application', { name: 'Map' })
+  await expect.poll(() => services.heard.some(({ path }) => path.includes('z=15'))).toBe(true)
+  for (const [x, y] of [
+    [100, 100],
+    [250, 80],
+    [300, 220],
+    [150, 250],
+  ] as const) {
+    const before = await steps(page).count()
+    await map.click({ position: { x, y } })
+    await expect(steps(page)).toHaveCount(before + 1)
+  }
+  const first = await steps(page).nth(0).textContent()
+  const second = await steps(page).nth(1).textContent()
+
+  // A hand that trembles selects.
+  const box = (await map.boundingBox()) ?? { x: 0, y: 0 }
+  const drag = async (x: number, y: number, toX: number, toY: number) => {
+    await page.mouse.move(box.x + x, box.y + y)
+    await page.mouse.down()
+    await page.mouse.move(box.x + toX, box.y + toY, { steps: 4 })
+    await page.mouse.up()
+  }
+  await drag(250, 80, 290, 110)
+  await expect(steps(page).nth(1)).not.toHaveText(second ?? '')
+  await expect(steps(page).nth(0)).toHaveText(first ?? '')
+
+  await steps(page).nth(3).dragTo(steps(page).nth(0))
+  await expect(steps(page).nth(1)).toContainText((first ?? '').slice(1))
+
+  await press(page, 'Add a waypoint')
+  await choose(page, 'Type', 'Wait')
+  await page.getByRole('spinbutton', { name: 'Wait' }).fill('2')
+  await press(page, 'Add')
+  await expect(steps(page).last()).toContainText('Wait: 2 min')
+  await steps(page).nth(2).getByRole('button', { name: 'Edit' }).click()
+  await choose(page, 'Type', 'Hold')
+  await page.getByRole('spinbutton', { name: 'Hold for' }).fill('1.5')
+  await press(page, 'Apply')
+  await expect(steps(page).nth(2)).toContainText('Hold (1.5 min, Circle)')
+  // By keyboard, too: the wait comes before the last place, whose number on the map grows.
+  await steps(page).last().getByRole('button').first().press('Alt+ArrowUp')
+  await expect(steps(page).nth(3)).toContainText('Wait')
+  await expect(page.getByRole('button', { name: /^WP/ })).toHaveText(['WP1', 'WP2', 'WP3', 'WP5'])
+
+  const before = await tellPlan(page)
+  await page.reload()
+  await press(page, 'Flight Plan')
+  await expect(steps(page)).toHaveCount(5)
+  expect(await tellPlan(page)).toBe(before)
+})
+
+test('an untouched waypoint keeps its altitude, whatever the units', async ({ page, services }) => {
+  void services
+  await openPlan(page, plan({ altitude: 123 }))
+  await choose(page, 'Units', 'Metres and km/h')
+  await expect(items(page)).toContainText('37m AMSL')
+  await press(page, 'Edit')
+  await expect(page.getByRole('spinbutton', { name: 'Altitude' })).toHaveValue('37')
+  await press(page, 'Apply')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await choose(page, 'Units', 'Feet and knots')
+  await expect(items(page)).toContainText('123ft AMSL')
+})
+
+test('the board keeps a plan, and gives it back', async ({ page, makeBoard, services }) => {
+  void services
+  const board = await makeBoard()
+  await openTab(page, board, 'flight_plan', {
+    autoConnect: true,
+    expertMode: true,
+    ...plan({ type: 'hold', duration: 1.5, speed: 7.3 }, { type: 'delay', duration: 2 }),
+  })
+  await press(page, 'Keep this one')
+  const before = await tellPlan(page)
+  await press(page, 'Save')
+  await expect.poll(() => board.commands.at(-1)).toBe('save')
+  await expect.poll(() => logLines(page)).toContain('The board has the flight plan, and restarts.')
+  expect(board.commands.filter((line) => line.startsWith('waypoint'))).toEqual([
+    'waypoint clear',
+    'waypoint insert 0 46.2000000 6.1500000 12192 376 HOLD 900 ORBIT',
+    'waypoint insert 1 46.2000000 6.1500000 12192 514 DELAY 1200 ORBIT',
+  ])
+
+  // It is back, and so is the question.
+  await page.getByRole('button', { name: 'Keep this one' }).click({ timeout: 20_000 })
+  await mainButton(page).click()
+  await expectDisconnected(page)
+  await press(page, 'Flight Plan')
+  await press(page, 'Clear')
+  await press(page, 'Clear')
+  await expect(steps(page)).toHaveCount(0)
+  await mainButton(page).click()
+  await expect(page.locator('.tab-setup')).toBeVisible()
+  await press(page, 'Flight Plan')
+  await expect(steps(page)).toHaveCount(2)
+  expect(await tellPlan(page)).toBe(before)
+})
+
+test.describe('a board that fails', () => {
+  test.use({ expectedErrors: [/Save failed/] })
+
+  test('costs nobody his plan', async ({ page, makeBoard, services }) => {
+    void services
+    const board = await makeBoard()
+    const old = 'waypoint insert 0 1.0000000 2.0000000 3048 514 FLYBY 0 ORBIT'
+    board.settings.live.waypoints = board.settings.stored.waypoints = Uint8Array.from(
+      Buffer.from(old),
+    )
+    await openTab(page, board, 'flight_plan', {
+      expertMode: true,
+      ...plan({}, { latitude: 46.21 }, { latitude: 46.22 }),
+    })
+    await press(page, 'Keep this one')
+
+    // It takes two waypoints.
+    board.faults.cliError = { after: 3 }
+    await press(page, 'Save')
+    await expect(page.getByText('has not confirmed the flight plan').first()).toBeVisible()
+    expect(board.commands).not.toContain('save')
+    expect(Buffer.from(board.settings.stored.waypoints ?? []).toString()).toBe(old)
+
+    // It knows no such command.
+    board.faults.cliError = {}
+    await press(page, 'Load')
+    await expect(page.getByText('could not be read from the board').first()).toBeVisible()
+    await expect(steps(page)).toHaveCount(3)
+
+    board.faults.cliError = undefined
+    board.faults.cliLate = { ms: 8000, times: 1 }
+    await press(page, 'Load')
+    const load = page.getByRole('button', { name: 'Load', exact: true })
+    await expect(load).toBeDisabled()
+    await expect(load).toBeEnabled({ timeout: 7000 })
+    await expect(steps(page)).toHaveCount(3)
+  })
+})
