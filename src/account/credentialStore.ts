@@ -8,6 +8,9 @@ interface Credentials {
   userToken: string
   /** What it gave for the user token; `expiry` in milliseconds since the epoch. */
   accessToken: { token: string; expiry: number }
+  /** What the pilot entered on the preflight page. */
+  preflight_notam_faa_api_key: string
+  preflight_notam_openaip_api_key: string
 }
 type Name = keyof Credentials
 

@@ -30,6 +30,10 @@ const servers = {
   gitHub: 'https://github.com',
   /** The files behind its pages. */
   gitHubRaw: 'https://raw.githubusercontent.com',
+  /** A map of the rules for drones. */
+  droneMap: '',
+  /** Which satellites are in sight, and when. */
+  gnssPlanner: '',
   /** Elevations along a route. */
   ground: 'https://api.open-elevation.com',
   ipLocation: 'https://ipapi.co',

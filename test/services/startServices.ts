@@ -5,6 +5,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { accountRoutes } from './account'
 import { buildRoutes } from './build'
 import { mapRoutes } from './map'
+import { preflightRoutes } from './preflight'
 import { presetRoutes } from './presets'
 
 export interface Heard {
@@ -64,7 +65,14 @@ const analytics: Routes = { 'POST /analytics/analytics/*': () => ({}) }
  * they hear, and give one answer after the other that a test has set by `next`.
  */
 export async function startServices() {
-  const routes = { ...analytics, ...accountRoutes(), ...buildRoutes, ...mapRoutes, ...presetRoutes }
+  const routes = {
+    ...analytics,
+    ...accountRoutes(),
+    ...buildRoutes,
+    ...mapRoutes,
+    ...preflightRoutes,
+    ...presetRoutes,
+  }
   const heard: Heard[] = []
   const scripted = new Map<string, Answer[]>()
   const allowedHeaders = ['Authorization', 'X-CFG-VER', 'Content-Type']

@@ -27,7 +27,7 @@ export const tabComponents: Readonly<Record<string, Load>> = {
   pid_tuning: () => import('@/components/tabs/pid_tuning/PidTuningTab.vue'),
   ports: () => import('@/components/tabs/ports/PortsTab.vue'),
   power: () => import('@/components/tabs/power/PowerTab.vue'),
-  preflight: notBuilt,
+  preflight: () => import('@/components/tabs/preflight/PreflightTab.vue'),
   presets: () => import('@/components/tabs/presets/PresetsTab.vue'),
   receiver: () => import('@/components/tabs/receiver/ReceiverTab.vue'),
   sensors: () => import('@/components/tabs/sensors/SensorsTab.vue'),

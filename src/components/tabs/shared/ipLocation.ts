@@ -10,6 +10,7 @@ import { getConfig, isOnlineAndUnmetered, setConfig } from '@/shell/settings'
 const consent = 'preflight_ip_geolocation_consent'
 
 export const hasIpGeolocationConsent = () => getConfig(consent)[consent] === true
+export const setIpGeolocationConsent = (allowed: boolean) => setConfig({ [consent]: allowed })
 
 /** Asks the service, and fails when it does not tell. */
 export async function fetchIpLocation(signal?: AbortSignal) {
@@ -30,7 +31,7 @@ export async function lookupIpLocation(ask: boolean): Promise<{ lat: number; lon
   if (!addresses.ipLocation || !isOnlineAndUnmetered()) return null
   if (!hasIpGeolocationConsent()) {
     if (!ask || !confirm(t('preflightIpConsentMessage'))) return null
-    setConfig({ [consent]: true })
+    setIpGeolocationConsent(true)
   }
   try {
     const { latitude, longitude } = await fetchIpLocation(AbortSignal.timeout(10_000))

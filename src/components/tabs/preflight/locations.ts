@@ -1,0 +1,35 @@
+import { getConfig, setConfig } from '@/shell/settings'
+import { fieldsOf, listOf, textOf } from './services'
+
+/** The places that a pilot flies at, as he keeps them. */
+export interface SavedLocation {
+  label: string
+  latitude: number
+  longitude: number
+}
+
+export const MAX_SAVED_LOCATIONS = 5
+export const MAX_LABEL_LENGTH = 20
+
+export const isValidCoordinate = (latitude: number, longitude: number) =>
+  Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180
+
+export const formatPlace = (latitude: number, longitude: number) =>
+  `${latitude.toFixed(4)}, ${longitude.toFixed(4)}`
+
+export const trimLabel = (label: string) => label.trim().slice(0, MAX_LABEL_LENGTH).trim()
+
+const key = 'preflight_saved_locations'
+
+export const loadSavedLocations = (): SavedLocation[] =>
+  listOf(getConfig(key)[key])
+    .map(fieldsOf)
+    .map(({ label, latitude, longitude }) => ({
+      label: textOf(label),
+      latitude: parseFloat(textOf(latitude)),
+      longitude: parseFloat(textOf(longitude)),
+    }))
+    .filter(({ label, latitude, longitude }) => label && isValidCoordinate(latitude, longitude))
+    .slice(0, MAX_SAVED_LOCATIONS)
+
+export const persistSavedLocations = (locations: SavedLocation[]) => setConfig({ [key]: locations })

@@ -1,0 +1,49 @@
+import { addresses } from '@/shell/addresses'
+import { isOnlineAndUnmetered } from '@/shell/settings'
+
+/** What the preflight page asks, and what it is called when it fails. */
+const names = {
+  weather: 'Weather API',
+  spaceWeather: 'Solar API',
+  notam: 'FAA NOTAM API',
+  airspace: 'OpenAIP API',
+}
+
+interface Question {
+  signal: AbortSignal
+  query?: Record<string, string>
+  /** May hold secrets: no error tells of them. */
+  headers?: Record<string, string>
+  name?: string
+}
+
+/** Asks a service and reads its answer, of which nothing is known yet. */
+export async function ask(
+  service: keyof typeof names,
+  path: string,
+  { signal, query, headers, name = names[service] }: Question,
+): Promise<unknown> {
+  if (!addresses[service]) throw new Error(`This build knows no address of the ${name}.`)
+  if (!isOnlineAndUnmetered()) throw new Error('The network is switched off')
+  const address = addresses[service] + path + (query ? `?${new URLSearchParams(query)}` : '')
+  const answer = await fetch(address, { headers, signal }).catch((error: unknown) => {
+    if (signal.aborted) throw error
+    throw new Error(
+      `${name} request failed (network error or CORS block). ` +
+        'Check connectivity, or use the desktop or Android version.',
+    )
+  })
+  if (!answer.ok) throw new Error(`${name} error: ${answer.status}`)
+  return answer.json()
+}
+
+export type Fields = Record<string, unknown>
+
+/** Services leave values out, and sometimes send a sentence in place of their answer. */
+export const fieldsOf = (value: unknown): Fields =>
+  typeof value === 'object' && value !== null ? (value as Fields) : {}
+export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+export const numberOf = (value: unknown): number | null =>
+  typeof value === 'number' && Number.isFinite(value) ? value : null
+export const textOf = (value: unknown): string =>
+  typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''

@@ -1,0 +1,212 @@
+// @vitest-environment jsdom
+import { afterAll, beforeEach, expect, it, vi } from 'vitest'
+import { addressSetting } from '@/shell/addresses'
+import { getConfig, setConfig } from '@/shell/settings'
+import { startServices } from '../../../../test/services/startServices'
+
+const services = await startServices()
+services.allowHeaders('client_id', 'client_secret', 'x-openaip-api-key')
+afterAll(services.close)
+// Each start of the application reads them anew.
+for (const service of ['weather', 'spaceWeather', 'notam', 'airspace', 'ipLocation']) {
+  const setting = { name: addressSetting(service), content: `${services.url}/${service}` }
+  document.head.append(Object.assign(document.createElement('meta'), setting))
+}
+
+const secrets = vi.hoisted(() => ({ stored: new Map<string, unknown>(), read: Promise.resolve() }))
+vi.mock('@/account/credentialStore', () => ({
+  credentialStore: {
+    get: (name: string) => secrets.read.then(() => secrets.stored.get(name)),
+    set: async (name: string, value: unknown) => void secrets.stored.set(name, value),
+    remove: async (name: string) => void secrets.stored.delete(name),
+  },
+}))
+
+/** The page's state, as it is after a start of the application. */
+async function start(settings: Record<string, unknown> = {}) {
+  setConfig(settings)
+  vi.resetModules()
+  const [{ usePreflight }, { persistNotamSettings }] = await Promise.all([
+    import('./usePreflight'),
+    import('./notamSettings'),
+  ])
+  return { ...usePreflight(), persistNotamSettings }
+}
+
+const zurich = { latitude: 47.37, longitude: 8.54 }
+const forecast = 'GET /weather/v1/forecast'
+
+beforeEach(() => {
+  localStorage.clear()
+  secrets.stored.clear()
+  secrets.read = Promise.resolve()
+  services.heard.length = 0
+})
+
+it('keeps five places, and drops what is none', async () => {
+  const field = (label: string, latitude: unknown = '47.5') => ({ label, latitude, longitude: 8 })
+  const saved = [field(' '), field('Pole', 91), null, ...'abcdefg'].map((entry) =>
+    typeof entry === 'string' ? field(entry) : entry,
+  )
+  const preflight = await start({ preflight_saved_locations: saved })
+  expect(preflight.savedLocations.value.map(({ label }) => label).join('')).toBe('abcde')
+  expect(preflight.savedLocations.value[0]?.latitude).toBe(47.5)
+
+  preflight.setManualLocation(zurich)
+  expect(preflight.saveCurrentLocation('Home')).toBe(false)
+  preflight.deleteSavedLocation(0)
+  expect(preflight.saveCurrentLocation('  ')).toBe(false)
+  expect(preflight.saveCurrentLocation('  The field behind the old mill')).toBe(true)
+  expect(getConfig('preflight_saved_locations').preflight_saved_locations).toMatchObject([
+    ...'bcde'.split('').map((label) => ({ label })),
+    { label: 'The field behind the', ...zurich },
+  ])
+})
+
+it('calls the current place by its saved name, as long as it has one', async () => {
+  const saved = [{ label: 'Home', ...zurich }, { label: 'Hill', latitude: 1, longitude: 2 }] // prettier-ignore
+  const { location, ...preflight } = await start({ preflight_saved_locations: saved })
+  preflight.applySavedLocation(0)
+  preflight.renameSavedLocation(0, 'Field')
+  preflight.deleteSavedLocation(1)
+  expect([location.name, location.source]).toEqual(['Field', 'saved'])
+  preflight.deleteSavedLocation(0)
+  expect([location.name, location.source]).toEqual(['47.3700, 8.5400', 'manual'])
+})
+
+it('shows the last place only, however late the first one answers', async () => {
+  const { refreshAll, setManualLocation, weather, notams } = await start()
+  services.next(forecast, { delay: 80, status: 500 })
+  setManualLocation({ latitude: 10, longitude: 0 })
+  const first = refreshAll()
+  await vi.waitFor(() => expect(services.heard.map(({ path }) => path)).toContain('/weather/v1/forecast')) // prettier-ignore
+  setManualLocation({ latitude: 50, longitude: 0 })
+  services.next(forecast, { delay: 160, body: { current: { wind_speed_10m: 5 } } })
+  const second = refreshAll()
+  await first
+  expect([weather.loading, weather.error]).toEqual([true, null])
+  await second
+  expect([weather.loading, weather.current?.windSpeed]).toEqual([false, 5])
+  expect(notams.lastFetched).toBeNull()
+})
+
+it('stands on what is known when services fail or leave values out', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const { refreshAll, setManualLocation, weather, solar, ground, launchStatus } = await start()
+  setManualLocation(zurich)
+  services.next(forecast, { status: 503 }, { body: { daily: { time: ['2026-06-21'] } } })
+  services.next('GET /spaceWeather/products/noaa-scales.json', { hangUp: true })
+  await refreshAll()
+  expect(weather.error).toBe('Weather API error: 503')
+  expect([solar.kpIndex, solar.stormLevel, solar.error]).toEqual([2.67, null, null])
+  expect(launchStatus.value.checks.map(({ nameKey }) => nameKey)).toEqual(['preflightCheckSolar'])
+  expect(ground.elevation).toBe(408)
+
+  services.next('GET /weather/v1/elevation', { body: '' })
+  services.next('GET /spaceWeather/products/noaa-planetary-k-index.json', { body: [['time_tag']] })
+  await refreshAll()
+  expect(weather).toMatchObject({ error: null, current: null, hourly: [], timezone: null })
+  expect(weather.forecast).toMatchObject([{ date: '2026-06-21', tempMax: null }])
+  expect([ground.elevation, solar.kpIndex, solar.error]).toEqual([null, null, null])
+  expect(launchStatus.value.label).toBe('preflightStatusNoData')
+})
+
+it('asks nobody while the network is switched off', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const { refreshAll, setManualLocation, weather } = await start({ meteredConnection: true })
+  setManualLocation(zurich)
+  await refreshAll()
+  expect(weather.error).toBe('The network is switched off')
+  expect(services.heard).toEqual([])
+})
+
+it.each([
+  ['faa', 'me:se:cret', 25, 'km', '13', { client_id: 'me', client_secret: 'se:cret' }],
+  ['faa', ' me : secret ', 0.3, 'NM', '1', { client_id: 'me', client_secret: 'secret' }],
+  ['openaip', ' abc ', 25, 'km', '25', { 'x-openaip-api-key': 'abc' }],
+] as const)(
+  'asks %s with "%s" within %d %s',
+  async (provider, key, radius, unit, sent, headers) => {
+    const stored = {
+      faa: 'preflight_notam_faa_api_key',
+      openaip: 'preflight_notam_openaip_api_key',
+    }
+    secrets.stored.set(stored[provider], key)
+    const { fetchNotams, notams } = await start({
+      preflight_notam_provider: provider,
+      preflight_notam_radius: radius,
+      preflight_notam_radius_unit: unit,
+    })
+    await fetchNotams(zurich)
+    const [request] = services.heard
+    expect(request?.headers).toMatchObject(headers)
+    expect(request?.query.get(provider === 'faa' ? 'radius' : 'dist')).toBe(sent)
+    expect(notams.error).toBeNull()
+    expect(notams.items.map(({ id }) => id)).toEqual(
+      provider === 'faa' ? ['A0123/26', 'A0123/26'] : ['a1'],
+    )
+  },
+)
+
+it.each(['me', ':secret', 'me:', 'me: '])('does not ask with the credentials "%s"', async (key) => {
+  secrets.stored.set('preflight_notam_faa_api_key', key)
+  const { fetchNotams, notams } = await start({ preflight_notam_provider: 'faa' })
+  await fetchNotams(zurich)
+  expect(notams.error).toBe('FAA API key must be in format client_id:client_secret')
+  expect(services.heard).toEqual([])
+})
+
+it('gives up on notices after a while, and drops them with their provider', async () => {
+  secrets.stored.set('preflight_notam_openaip_api_key', 'abc')
+  const { fetchNotams, notams, notamSettings } = await start({ preflight_notam_provider: 'openaip' }) // prettier-ignore
+  const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.abort())
+  await fetchNotams(zurich)
+  expect(timeout).toHaveBeenCalledWith(15_000)
+  expect(notams.error).toBe('OpenAIP API request timed out')
+  timeout.mockRestore()
+
+  const late = fetchNotams(zurich)
+  notamSettings.provider = null
+  await Promise.all([late, fetchNotams(zurich)])
+  expect(notams).toMatchObject({ items: [], error: null, loading: false, lastFetched: null })
+})
+
+it('never writes over secrets that are still being read', async () => {
+  secrets.stored.set('preflight_notam_faa_api_key', 'me:secret')
+  let answer = () => {}
+  secrets.read = new Promise((resolve) => (answer = resolve))
+  const { notamSettings, persistNotamSettings } = await start({ preflight_notam_radius: '-3' })
+  expect(notamSettings.radius).toBe(25)
+  notamSettings.radiusUnit = 'km'
+  const written = persistNotamSettings()
+  answer()
+  await written
+  expect(secrets.stored.get('preflight_notam_faa_api_key')).toBe('me:secret')
+  expect(getConfig('preflight_notam_radius_unit')).toEqual({ preflight_notam_radius_unit: 'km' })
+  expect(JSON.stringify({ ...localStorage })).not.toContain('secret')
+})
+
+it('finds a place by the device, or by its address once the pilot has agreed', async () => {
+  const getCurrentPosition = vi.fn<Geolocation['getCurrentPosition']>((_, fail) =>
+    fail?.({ message: 'No satellites' } as GeolocationPositionError),
+  )
+  vi.stubGlobal('navigator', { onLine: true, geolocation: { getCurrentPosition } })
+  const { location, useGeolocation, setManualLocation } = await start()
+  await expect(useGeolocation()).rejects.toThrow('IP_CONSENT_NEEDED')
+  expect(services.heard).toEqual([])
+  setConfig({ preflight_ip_geolocation_consent: true })
+  await useGeolocation()
+  expect([location.name, location.source]).toEqual(['47.3700, 8.5400', 'ip'])
+
+  getCurrentPosition.mockImplementation((found) =>
+    queueMicrotask(() => found({ coords: { latitude: 3, longitude: 4 } } as GeolocationPosition)),
+  )
+  const looking = useGeolocation()
+  setManualLocation({ latitude: 1, longitude: 2 })
+  await looking
+  expect(location.name, 'what the pilot chose meanwhile').toBe('1.0000, 2.0000')
+
+  setConfig({ meteredConnection: true })
+  getCurrentPosition.mockImplementation((_, fail) => fail?.({} as GeolocationPositionError))
+  await expect(useGeolocation()).rejects.toThrow('Internet access is disabled')
+})
