@@ -5,6 +5,7 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import packageFile from './package.json' with { type: 'json' }
 import { offlineStart } from './scripts/offline.js'
+import { osdFonts } from './scripts/osd-fonts.js'
 import { textTypes } from './scripts/texts.js'
 
 /** The short revision; a tree without its history has none. */
@@ -32,6 +33,7 @@ export default defineConfig({
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   plugins: [
     textTypes(),
+    osdFonts(),
     vue(),
     ui({
       ui: {

@@ -31,13 +31,18 @@ export const offlineStart = () =>
     },
     workbox: {
       globPatterns: ['**/*'],
-      // Of the languages, English is always there; the others are kept when they are first used.
-      globIgnores: ['locales/!(en)/**'],
+      // English and one font of the OSD are always there; the others are kept when they are first used.
+      globIgnores: ['locales/!(en)/**', 'resources/osd/2/!(default).mcm'],
       runtimeCaching: [
         {
           urlPattern: /\/locales\/[^/]+\/messages\.json$/,
           handler: 'StaleWhileRevalidate',
           options: { cacheName: 'languages' },
+        },
+        {
+          urlPattern: /\/resources\/osd\/2\/\w+\.mcm$/,
+          handler: 'StaleWhileRevalidate',
+          options: { cacheName: 'osd-fonts' },
         },
         // The one answer that is no file: how many windows are open, for `startNewestVersion`.
         { urlPattern: /\/open-windows$/, handler: countWindows },

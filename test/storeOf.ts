@@ -1,4 +1,5 @@
 import type { JSHandle, Page } from '@playwright/test'
+import type { useOsdStore } from '@/components/tabs/osd/osdStore'
 import type { usePidTuningStore } from '@/components/tabs/pid_tuning/pidTuningStore'
 import type { useFlightControllerStore } from '@/msp/board/flightController'
 import type { useConnectionStore } from '@/shell/connection'
@@ -12,6 +13,7 @@ interface Stores {
   flightController: ReturnType<typeof useFlightControllerStore>
   log: ReturnType<typeof useLogStore>
   navigation: ReturnType<typeof useNavigationStore>
+  osd: ReturnType<typeof useOsdStore>
   pidTuning: ReturnType<typeof usePidTuningStore>
 }
 

@@ -189,34 +189,29 @@ export function setVirtualConfig(apiVersion: string): void {
   board.pids.splice(0, 5, [45, 80, 30], [47, 84, 34], [45, 80, 0], [50, 75, 75], [40, 0, 0])
 }
 
-/** Fills the model of the OSD tab, which a real board tells what it draws over the picture. */
-export function setupVirtualOSD(osd: { data: object; virtualMode?: object }): void {
+/** What the demo board tells of its OSD. */
+export function setupVirtualOSD() {
   const alarm = (display_name: string) => ({ display_name, value: 0 })
-  Object.assign(osd.data, {
-    video_system: 1, // PAL
-    unit_mode: 1, // metric
+  return {
+    videoSystem: 1, // PAL
+    unitMode: 1, // metric
     state: {
-      haveMax7456Configured: true,
-      haveMax7456Video: true,
-      haveOsdFeature: true,
-      haveMax7456FontDeviceConfigured: true,
-      isMax7456FontDeviceDetected: true,
       haveSomeOsd: true,
-      requiresFbSmallFont: false,
+      haveOsdFeature: true,
+      haveFbOsdConfigured: false,
+      haveMax7456Configured: true,
+      haveMax7456FontDeviceConfigured: true,
+      haveAirbotTheiaOsdDevice: false,
+      isMax7456FontDeviceDetected: true,
+      isMspDevice: false,
     },
     parameters: { overlayRadioMode: 0, cameraFrameWidth: 30, cameraFrameHeight: 30 },
-    osd_profiles: { number: 3, selected: 0 },
+    osdProfiles: { number: 3, selected: 0 },
     alarms: {
       rssi: alarm(t('osdTimerAlarmOptionRssi')),
       cap: alarm(t('osdTimerAlarmOptionCapacity')),
       alt: alarm(t('osdTimerAlarmOptionAltitude')),
       time: alarm('Minutes'),
     },
-  })
-  osd.virtualMode = {
-    itemPositions: repeat(77, () => null),
-    statisticsState: [],
-    warningFlags: 0,
-    timerData: repeat(3, () => ({ src: 0, precision: 0, alarm: 0 })),
   }
 }

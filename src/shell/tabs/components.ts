@@ -23,7 +23,7 @@ export const tabComponents: Readonly<Record<string, Load>> = {
   logging: () => import('@/components/tabs/logging/LoggingTab.vue'),
   motors: () => import('@/components/tabs/motors/MotorsTab.vue'),
   onboard_logging: () => import('@/components/tabs/onboard_logging/OnboardLoggingTab.vue'),
-  osd: notBuilt,
+  osd: () => import('@/components/tabs/osd/OsdTab.vue'),
   pid_tuning: () => import('@/components/tabs/pid_tuning/PidTuningTab.vue'),
   ports: () => import('@/components/tabs/ports/PortsTab.vue'),
   power: () => import('@/components/tabs/power/PowerTab.vue'),

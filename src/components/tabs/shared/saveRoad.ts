@@ -50,7 +50,7 @@ export async function runIgnoringCancel<T>(
 }
 
 /** A damaged answer says neither yes nor no, and asking twice does no harm. */
-async function repeatIfDamaged<T>(ask: () => Promise<T>): Promise<T> {
+export async function repeatIfDamaged<T>(ask: () => Promise<T>): Promise<T> {
   try {
     return await ask()
   } catch (error) {

@@ -1,0 +1,117 @@
+import { defineStore } from 'pinia'
+import { computed, reactive, ref, toRefs } from 'vue'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { API_VERSION_1_45 } from '@/msp/board/versions'
+import { MspCode } from '@/msp/protocol/codes'
+import { MSP } from '@/msp/protocol/MSP'
+import { setupVirtualOSD } from '@/msp/session/virtualFC'
+import { useConnectionStore } from '@/shell/connection'
+import { command, read, repeatIfDamaged } from '../shared/saveRoad'
+import {
+  demoOsd,
+  emptyOsd,
+  encodeOsdConfig,
+  readOsdConfig,
+  refitItem,
+  screenSize,
+} from './osdConfig'
+import type { DisplayItem, OsdConfig } from './osdConfig'
+import { drawScreen } from './previewLayout'
+import type { Preview } from './previews'
+import { withSymbols } from './symbols'
+
+type Change = 'position' | 'displayItem' | 'variant'
+
+/** The OSD as the pilot edits it. */
+export const useOsdStore = defineStore('osd', () => {
+  const board = useFlightControllerStore()
+  const osd: OsdConfig = reactive(emptyOsd(board))
+  const displaySize = computed(() => screenSize(osd))
+
+  /** The profile that the preview shows. */
+  const selectedPreviewProfile = ref(0)
+  /** For the usage statistics: the elements that were edited, by what was changed. */
+  const changes = ref<Partial<Record<Change, Record<string, true>>>>({})
+  const note = (change: Change, { name }: DisplayItem) =>
+    ((changes.value[change] ??= {})[name] = true)
+  const forgetChanges = () => (changes.value = {})
+
+  function previewOf({ draw, variant }: DisplayItem): Preview | undefined {
+    const preview = typeof draw === 'function' ? draw(osd, variant) : draw
+    return typeof preview === 'string' ? withSymbols(preview, osd.unitMode) : preview
+  }
+
+  /** Beside the items, so that moving one leaves all of them as they are. */
+  const previews = computed(() => osd.displayItems.map(previewOf))
+
+  return {
+    ...toRefs(osd),
+    displaySize,
+    selectedPreviewProfile,
+    changes,
+    forgetChanges,
+    isSupported: computed(() => osd.state.haveSomeOsd),
+    numberOfProfiles: computed(() => osd.osdProfiles.number || 1),
+    previews,
+    /** What the goggles show in that profile. */
+    previewBuffer: computed(() =>
+      drawScreen(osd.displayItems, previews.value, selectedPreviewProfile.value, displaySize.value),
+    ),
+
+    /** What a save would change. */
+    edits: () => ({
+      ...osd,
+      state: undefined,
+      displayItems: osd.displayItems.map(({ position, variant, isVisible }) => [
+        position,
+        variant,
+        ...isVisible,
+      ]),
+    }),
+
+    /** Reads everything anew. */
+    async fetchOsdConfig() {
+      if (useConnectionStore().virtualMode) Object.assign(osd, demoOsd(board, setupVirtualOSD()))
+      else {
+        board.osdCanvas = null
+        if (board.isApiVersionSupported(API_VERSION_1_45)) await read([MspCode.MSP_OSD_CANVAS])
+        // The receiver decides which variants of the link quality there are.
+        await read([MspCode.MSP_RX_CONFIG])
+        const reply = await repeatIfDamaged(() => MSP.promise(MspCode.MSP_OSD_CONFIG))
+        // Firmware that was built without an OSD refuses.
+        const isThere = reply && !reply.unsupported
+        Object.assign(osd, isThere ? readOsdConfig(reply.data, board) : emptyOsd(board))
+      }
+      selectedPreviewProfile.value = osd.osdProfiles.selected
+      forgetChanges()
+    },
+
+    /** The board keeps it only once it is told to. */
+    async sendOsdConfig() {
+      for (const payload of encodeOsdConfig(osd, board)) {
+        await command(MspCode.MSP_SET_OSD_CONFIG, payload)
+      }
+    },
+
+    /** Elements keep their row and column, and come back to them when the format does. */
+    setVideoSystem(videoSystem: number) {
+      const before = displaySize.value
+      osd.videoSystem = videoSystem
+      if (displaySize.value.x === before.x) return
+      for (const item of osd.displayItems) refitItem(item, before, displaySize.value)
+    },
+
+    setVisible(item: DisplayItem, profile: number, isVisible: boolean) {
+      item.isVisible[profile] = isVisible
+      note('displayItem', item)
+    },
+    setVariant(item: DisplayItem, variant: number) {
+      item.variant = variant
+      note('variant', item)
+    },
+    moveItem(item: DisplayItem, position: number) {
+      item.position = position
+      note('position', item)
+    },
+  }
+})

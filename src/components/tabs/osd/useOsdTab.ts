@@ -1,0 +1,76 @@
+import { computed } from 'vue'
+import { EVENT_CATEGORIES, getAnalytics } from '@/shell/analytics'
+import { i18n } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
+import { useFeaturePort } from '../shared/featurePort'
+import { usePortConflicts } from '../shared/portConflicts'
+import { useSaveAndReboot } from '../shared/saveRoad'
+import { useSettingsTab } from '../shared/useSettingsTab'
+import { FONT } from './osdFont'
+import { useOsdStore } from './osdStore'
+
+export type OsdPorts = ReturnType<typeof useOsdTab>['ports']
+
+/** Loads and saves the OSD, and the ports of the devices around it. */
+export function useOsdTab() {
+  const osd = useOsdStore()
+  const { saveToEeprom, reboot } = useSaveAndReboot()
+
+  const ports = {
+    display: useFeaturePort({
+      setting: 'osd_uart',
+      protocol: { setting: 'osd_displayport_device' },
+    }),
+    customText: useFeaturePort({
+      setting: 'osd_custom_text_uart',
+      baud: { setting: 'osd_custom_text_baud' },
+    }),
+  }
+  const bothPorts = Object.values(ports)
+  /** A port takes its new use at the next start. */
+  const needsRestart = computed(() => bothPorts.some(({ changed }) => changed))
+  let restarts = false
+
+  const { frame, save, reload } = useSettingsTab({
+    content: 'OSD configuration',
+    async load() {
+      await osd.fetchOsdConfig()
+      for (const port of bothPorts) await port.load()
+      if (!FONT.font.value) {
+        await FONT.loadPreset('default').catch((error) =>
+          console.warn('Failed to load default OSD font:', error),
+        )
+      }
+    },
+    edits: () => [
+      osd.edits(),
+      bothPorts.map((port) => [port.selectedIdentifier, port.selectedBaud, port.selectedProtocol]),
+    ],
+    confirm: usePortConflicts(bothPorts).confirmPortConflicts,
+    async send() {
+      await osd.sendOsdConfig()
+      for (const port of bothPorts) await port.write()
+    },
+    async keep() {
+      await saveToEeprom()
+      if (Object.keys(osd.changes).length > 0) {
+        getAnalytics()?.sendSaveAndChangeEvents(
+          EVENT_CATEGORIES.FLIGHT_CONTROLLER,
+          osd.changes,
+          'osd',
+        )
+        osd.forgetChanges()
+      }
+      writeAppLog(i18n.getMessage('osdSettingsSaved'))
+      if (restarts) reboot()
+    },
+  })
+
+  function saveOsd(withRestart: boolean) {
+    restarts = withRestart
+    return save()
+  }
+  frame.onSave = () => saveOsd(needsRestart.value)
+
+  return { osd, frame, ports, needsRestart, saveOsd, reload }
+}
