@@ -56,6 +56,10 @@ export function createPacedSender({ sendLine, lineBuffer, lastArrival }: Line) {
       removeTimeout(timeout)
       cliHistory.add(text.trim())
       const lines = text.split('\n')
+      // What the board's line holds, from completing a word perhaps. While a text is under way, what has
+      // come of the line before would be taken for that.
+      const there = linesLeft === 0 && !isWriting ? lineBuffer() : ''
+      let isFirst = true
       linesLeft = lines.length
       if (lines.length > 1) watchPaste(lines.length)
 
@@ -63,8 +67,8 @@ export function createPacedSender({ sendLine, lineBuffer, lastArrival }: Line) {
         if (own !== generation) return
         const line = lines.shift()?.trim() ?? ''
         linesLeft = lines.length
-        const typed =
-          lines.length === 0 && lineBuffer() ? toDeleteSequence(line, lineBuffer()) : line
+        const typed = isFirst ? toDeleteSequence(line, there) : line
+        isFirst = false
         isWriting = true
         const { bytesSent } = await sendLine(typed)
         isWriting = false
