@@ -128,6 +128,24 @@ export function debounce<Arguments extends unknown[]>(
   return Object.assign(call, { cancel })
 }
 
+/** Runs a job at once, and then no more than once in so many milliseconds; the last call counts. */
+export function throttle(code: () => void, milliseconds: number) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let isWanted = false
+  function run() {
+    isWanted = false
+    timer = setTimeout(() => {
+      timer = undefined
+      if (isWanted) run()
+    }, milliseconds)
+    code()
+  }
+  return () => {
+    if (timer === undefined) run()
+    else isWanted = true
+  }
+}
+
 /** The repeating jobs of one component; they end with it. */
 export function useIntervals() {
   const names = new Set<string>()

@@ -106,6 +106,9 @@ it('draws overlays only while they are shown, in 2D where there is no WebGL', ()
   useSettingsStore().saveAll({ drawSticks: true, drawCraft: true })
   grapher.render(startTime + second)
   expect(sticks.given('arc')).toHaveLength(2)
+  // The craft keeps nobody waiting for his first graphs.
+  expect(craft.calls).toEqual([])
+  grapher.render(startTime + second)
   // The hub, and two discs for each motor.
   expect(craft.given('arc')).toHaveLength(9)
 })

@@ -1,4 +1,5 @@
 import type { FlightLog } from '@/logviewer/model/flightLog'
+import type { Frame } from '@/logviewer/model/frame'
 import { graphTheme } from '@/logviewer/stores/drawing'
 import { useGraphStore } from '@/logviewer/stores/graph'
 import { createAnalyser, type Analyser, type MarkedRegion } from '@/logviewer/stores/graphObjects'
@@ -62,6 +63,7 @@ export class Grapher implements MarkedRegion {
   private outTime: number | null = null
   private drawsInOutRegion = true
   private drawsSticks = true
+  private hasPicture = false
 
   private readonly motorColours: string[]
   private readonly sticks: SticksRenderer | undefined
@@ -283,7 +285,7 @@ export class Grapher implements MarkedRegion {
         if (this.drawsSticks && store.hasSticks) this.sticks?.render(frame, stretch, time)
         if (options.drawTime)
           drawReadout(view, frame[0] ?? 0, time - log.getMinTime(), sizes.captionSize)
-        if (store.hasCraft) this.craft?.render(frame, log.getMainFieldIndexes())
+        if (store.hasCraft) this.drawCraft(frame)
       }
       this.drawAnalyser()
       if (options.drawWatermark) this.watermark.draw(view, options.watermark)
@@ -293,6 +295,13 @@ export class Grapher implements MarkedRegion {
       }
     }
     if (this.drawsInOutRegion) shadeOutside(view, this.inTime, this.outTime)
+  }
+
+  /** From the second picture on: without a graphics card, its first takes longer than all the rest. */
+  private drawCraft(frame: Frame) {
+    if (this.hasPicture) this.craft?.render(frame, this.log.getMainFieldIndexes())
+    else useGraphStore().invalidateGraph?.()
+    this.hasPicture = true
   }
 
   private drawAnalyser() {

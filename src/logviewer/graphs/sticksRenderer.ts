@@ -11,7 +11,7 @@ import { fontFamily, type Stretch } from './view'
 const [roll, pitch, yaw, throttle] = [0, 1, 2, 3] as const
 
 /** What each stick mode shows: left stick across and down, right stick across and down. */
-const layouts: Record<number, readonly number[]> = {
+export const stickLayouts: Record<number, readonly number[]> = {
   1: [yaw, pitch, roll, throttle],
   2: [yaw, throttle, roll, pitch],
   3: [roll, pitch, yaw, throttle],
@@ -77,7 +77,7 @@ export class SticksRenderer {
   }
 
   private get layout(): readonly number[] {
-    return layouts[this.settings.stickMode] ?? usualLayout
+    return stickLayouts[this.settings.stickMode] ?? usualLayout
   }
 
   /** In microseconds. */
@@ -151,7 +151,7 @@ export class SticksRenderer {
         context.textAlign = stick === 0 ? 'right' : 'left'
         const beside = (stick === 0 ? -1 : 1) * (radius + spacing)
         context.fillText(this.describe(frame, down), beside, fontSize / 2)
-        if (down === throttle && settings.stickMode in layouts) {
+        if (down === throttle && settings.stickMode in stickLayouts) {
           context.textAlign = 'center'
           context.fillStyle = faint
           context.fillText(`Mode ${settings.stickMode}`, 0, radius - fontSize / 2)

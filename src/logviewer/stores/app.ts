@@ -13,6 +13,8 @@ export const useAppStore = defineStore('app', () => ({
   /** The viewer is the tab that is shown. */
   viewerActive: ref(true),
   logFilename: ref(''),
+  /** A file that is being read. */
+  openingFile: ref(''),
 
   statusVersion: ref('-'),
   statusCells: ref(''),

@@ -108,12 +108,8 @@ it('shows either the map or the 3D panel', () => {
   expect(store).toMatchObject({ hasMap: false, hasFlight3d: true })
 })
 
-it('keeps the zoom in its limits and follows the overlay settings', () => {
+it('follows the overlay settings', () => {
   const store = useGraphStore()
-  store.setGraphZoom(0)
-  expect(store.graphZoom).toBe(1)
-  store.setGraphZoom(5000)
-  expect(store.graphZoom).toBe(1000)
   expect(store.hasCraft).toBe(true)
   useSettingsStore().saveSetting('drawCraft', false)
   expect(store.hasCraft).toBe(false)

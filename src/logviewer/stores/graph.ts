@@ -4,7 +4,7 @@ import type { GraphConfig } from '@/logviewer/graphs/graphConfig'
 import type { Grapher } from '@/logviewer/graphs/grapher'
 import type { MapGrapher } from '@/logviewer/graphs/mapGrapher'
 import type { SeekBar } from '@/logviewer/graphs/seekBar'
-import { clampValue } from '@/logviewer/model/utilities'
+import type { FlightLog } from '@/logviewer/model/flightLog'
 import { useBlackboxLogStore } from './blackboxLog'
 import type { GraphEntry } from './graphObjects'
 import { PreferenceStorage } from './preferenceStorage'
@@ -16,11 +16,14 @@ interface LegendGraph {
 }
 
 /** What the seek bar shows of a log. */
-type SeekBarMode = 'avgThrottle' | 'maxRC' | 'maxMotorDiff'
+export type SeekBarMode = 'avgThrottle' | 'maxRC' | 'maxMotorDiff'
 
 /** The 3D flight panel's drawing. */
-interface Flight3D {
+export interface Flight3D {
+  setFlightLog(log: FlightLog): void
   setCurrentTime(time: number): void
+  /** To the size of the graphs, in pixels. */
+  resize(width: number, height: number): void
 }
 
 /**
@@ -153,11 +156,6 @@ export const useGraphStore = defineStore('graph', () => {
     if (hasFlight3d.value) hasMap.value = false
   }
 
-  function setGraphZoom(percent: number) {
-    graphZoom.value = clampValue(percent, 1, 1000)
-    invalidateGraph.value?.()
-  }
-
   return {
     graph,
     mapGrapher,
@@ -217,7 +215,6 @@ export const useGraphStore = defineStore('graph', () => {
     toggleFullscreen,
     toggleMap,
     toggleFlight3d,
-    setGraphZoom,
 
     invalidateGraph,
     updateCanvasSize,
@@ -240,7 +237,8 @@ export const useGraphStore = defineStore('graph', () => {
     spectrumExport: shallowRef<() => void>(),
     spectrumImport: shallowRef<(files: FileList) => void>(),
     spectrumClear: shallowRef<() => void>(),
-    applyGraphZoom: shallowRef<(percent: number) => void>(),
+    /** Without a value: back to the zoom before. */
+    applyGraphZoom: shallowRef<(percent?: number) => void>(),
     selectLogIndex: shallowRef<(index: number) => void>(),
     setSeekBarMode: shallowRef<(mode: SeekBarMode) => void>(),
   }

@@ -7,10 +7,12 @@ export interface Workspace {
   graphConfig: GraphEntry[]
 }
 
+export type WorkspaceList = readonly (Workspace | null)[]
+
 /** The pilot's ten sets of graphs, and his bookmarks. The viewer's controller fills the calls. */
 export const useWorkspaceStore = defineStore('workspace', () => ({
-  /** By slot, 0 to 9. */
-  workspaceGraphConfigs: ref<(Workspace | null | undefined)[]>([]),
+  /** By slot, 0 to 9. A change makes a new list. */
+  workspaceGraphConfigs: shallowRef<WorkspaceList>([]),
   activeWorkspace: ref(1),
   /** Log times by bookmark number. */
   bookmarkTimes: ref<(number | null | undefined)[]>([]),

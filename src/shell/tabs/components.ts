@@ -10,7 +10,7 @@ export const tabComponents: Readonly<Record<string, Load>> = {
   autotune: () => import('@/components/tabs/autotune/AutotuneTab.vue'),
   auxiliary: () => import('@/components/tabs/auxiliary/AuxiliaryTab.vue'),
   backups: notBuilt,
-  blackbox_viewer: notBuilt,
+  blackbox_viewer: () => import('@/logviewer/viewer/BlackboxViewerTab.vue'),
   cli: () => import('@/components/tabs/cli/CliTab.vue'),
   configuration: () => import('@/components/tabs/configuration/ConfigurationTab.vue'),
   failsafe: () => import('@/components/tabs/failsafe/FailsafeTab.vue'),

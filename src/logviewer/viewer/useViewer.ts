@@ -1,0 +1,100 @@
+import { onActivated, onDeactivated, onMounted, onUnmounted, watch, watchEffect } from 'vue'
+import { useAppStore } from '@/logviewer/stores/app'
+import { useGraphStore } from '@/logviewer/stores/graph'
+import { useSettingsStore } from '@/logviewer/stores/settings'
+import { darkThemeController, onLookChange } from '@/shell/theme'
+import { initBlackboxViewer, type ViewerElements } from './controller'
+import { onSpaceFirst, onViewerKey } from './keys/keyHandler'
+import { invalidateGraph, setGraphState, updateCanvasSize } from './playback'
+
+/** Redraws what the pilot's switches change. */
+function followSettings() {
+  const graph = useGraphStore()
+  const { userSettings } = useSettingsStore()
+  watch(
+    () => [
+      userSettings.graphSmoothOverride,
+      userSettings.graphExpoOverride,
+      userSettings.graphGridOverride,
+    ],
+    () => {
+      graph.graph?.refreshOptions(userSettings)
+      graph.graph?.refreshGraphConfig()
+      invalidateGraph()
+    },
+  )
+  watch(() => [userSettings.drawSticks, userSettings.drawCraft], invalidateGraph)
+}
+
+/** Takes a file that is dropped anywhere on the page, while the viewer is what the page shows. */
+function followDrops() {
+  const app = useAppStore()
+  const over = (event: DragEvent) => {
+    if (!event.dataTransfer?.types.includes('Files')) return
+    event.preventDefault()
+    if (app.viewerActive) event.dataTransfer.dropEffect = 'copy'
+  }
+  const drop = (event: DragEvent) => {
+    if (!event.dataTransfer?.types.includes('Files')) return
+    // Else the browser leaves the application and opens the file itself.
+    event.preventDefault()
+    const [item] = event.dataTransfer.items
+    const [file] = event.dataTransfer.files
+    const isFolder = item?.webkitGetAsEntry()?.isDirectory ?? false
+    if (app.viewerActive && file && !isFolder) app.loadFiles?.([file])
+  }
+  document.addEventListener('dragover', over)
+  document.addEventListener('drop', drop)
+  return () => {
+    document.removeEventListener('dragover', over)
+    document.removeEventListener('drop', drop)
+  }
+}
+
+function followKeys() {
+  document.addEventListener('keydown', onSpaceFirst, true)
+  document.addEventListener('keydown', onViewerKey)
+  return () => {
+    document.removeEventListener('keydown', onSpaceFirst, true)
+    document.removeEventListener('keydown', onViewerKey)
+  }
+}
+
+/** Runs the viewer while its tab lives, and lets it rest while another one is shown. */
+export function useViewer(findElements: () => ViewerElements) {
+  const app = useAppStore()
+  const graph = useGraphStore()
+  const endings: (() => void)[] = []
+  const takeLook = () => {
+    app.darkThemeEnabled = darkThemeController.enabled
+    app.refreshGraph?.()
+  }
+
+  onMounted(() => {
+    const elements = findElements()
+    endings.push(initBlackboxViewer(elements), followKeys(), followDrops())
+    const sizes = new ResizeObserver(updateCanvasSize)
+    if (elements.graph.parentElement) sizes.observe(elements.graph.parentElement)
+    endings.push(() => sizes.disconnect())
+    takeLook()
+  })
+  onUnmounted(() => {
+    for (const end of endings) end()
+  })
+  onLookChange(takeLook)
+  followSettings()
+
+  onActivated(() => (app.viewerActive = true))
+  onDeactivated(() => {
+    app.viewerActive = false
+    setGraphState(0)
+  })
+  // The whole window belongs to the graphs only while they are there.
+  watchEffect(() =>
+    document.body.classList.toggle(
+      'blackbox-viewer-fullscreen',
+      app.viewerActive && graph.isFullscreen,
+    ),
+  )
+  onUnmounted(() => document.body.classList.remove('blackbox-viewer-fullscreen'))
+}

@@ -1,0 +1,89 @@
+import { applyHeaderLayout, getHeaderLayout } from '@/logviewer/graphs/headerLayout'
+import type { GraphEntry } from '@/logviewer/stores/graphObjects'
+import type { Workspace, WorkspaceList } from '@/logviewer/stores/workspace'
+import { errorText } from '@/shell/errorText'
+import { fileAccess } from '@/shell/files'
+import { onSwitchWorkspace, unnamed } from './workspaces'
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+const isListOf = <T>(value: unknown, isItem: (item: unknown) => item is T): value is (T | null)[] =>
+  Array.isArray(value) && value.every((item) => item === null || isItem(item))
+
+const isWorkspace = (value: unknown): value is Workspace =>
+  isRecord(value) && Array.isArray(value.graphConfig)
+
+const isHeaderLayout = (value: unknown): boolean =>
+  isRecord(value) &&
+  ['hiddenGroups', 'hiddenFields', 'paneOrder'].every(
+    (part) => Object.hasOwn(value, part) && Array.isArray(value[part]),
+  )
+
+/** The form before workspaces had titles: they take that of their first graph. */
+const upgrade = (graphConfigs: (GraphEntry[] | null)[]): WorkspaceList =>
+  graphConfigs.map(
+    (graphConfig) => graphConfig && { title: graphConfig[0]?.label ?? unnamed, graphConfig },
+  )
+
+const isGraphList = (value: unknown): value is GraphEntry[] => Array.isArray(value)
+
+interface FileContent {
+  workspaces: WorkspaceList
+  headerLayout?: unknown
+  isOld?: boolean
+}
+
+/** Workspaces in any of the forms that were ever written. Throws when it is none of them. */
+export function readWorkspaces(content: unknown): FileContent {
+  if (
+    isRecord(content) &&
+    (Object.hasOwn(content, 'version') || Object.hasOwn(content, 'workspaces'))
+  ) {
+    const { version, workspaces, headerLayout } = content
+    if (version !== 2 || !isListOf(workspaces, isWorkspace))
+      throw new Error('Invalid workspace file structure')
+    if (headerLayout !== undefined && !isHeaderLayout(headerLayout))
+      throw new Error('Invalid workspace header layout')
+    return { workspaces, headerLayout }
+  }
+  if (isRecord(content) && Array.isArray(content.graphConfig)) {
+    if (!isListOf(content.graphConfig, isGraphList))
+      throw new Error('Invalid original workspace file structure')
+    return { workspaces: upgrade(content.graphConfig), isOld: true }
+  }
+  if (!isListOf(content, isWorkspace)) throw new Error('Unsupported workspace file structure')
+  return { workspaces: content }
+}
+
+/** Takes over the workspaces of a file, or nothing at all. */
+export async function loadWorkspacesFile(file: File) {
+  try {
+    const { workspaces, headerLayout, isOld } = readWorkspaces(JSON.parse(await file.text()))
+    if (isOld) alert('Old Workspace format. Upgrading...')
+    if (headerLayout) applyHeaderLayout(headerLayout)
+    onSwitchWorkspace(workspaces, 1)
+  } catch (error) {
+    console.warn('Failed to load workspace file:', error)
+    alert('Invalid workspace file. No settings were changed.')
+    return
+  }
+  alert('Workspaces Loaded')
+}
+
+export async function saveWorkspacesFile(workspaces: WorkspaceList) {
+  try {
+    const file = await fileAccess.pickSaveFile(
+      'workspaces.json',
+      'Workspaces file',
+      '.json',
+      'blackbox-workspace-file',
+    )
+    if (!file) return
+    const content = { version: 2, workspaces, headerLayout: getHeaderLayout() }
+    await fileAccess.writeFile(file, JSON.stringify(content, null, 4))
+  } catch (error) {
+    if ((error as Error).name === 'AbortError') return
+    alert(`The workspaces could not be saved:\n\n${errorText(error)}`)
+  }
+}
