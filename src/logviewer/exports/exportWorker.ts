@@ -38,3 +38,19 @@ export const createExporter = (
 ): Exporter => ({
   dump: (onDone, onError) => runExportWorker(startWorker(), makeRequest(), onDone, onError),
 })
+
+/** A worker that answers one request after the other, for texts too long to be made at once. */
+export function openTextWorker(worker: Worker) {
+  return {
+    ask: (request: unknown, transfer: Transferable[] = []) =>
+      new Promise<string>((resolve, reject) => {
+        const fail = (event: Event) =>
+          reject(new Error(event instanceof ErrorEvent ? event.message : 'The worker has failed'))
+        worker.onmessage = ({ data }: MessageEvent<string>) => resolve(data)
+        worker.onerror = fail
+        worker.onmessageerror = fail
+        worker.postMessage(request, transfer)
+      }),
+    end: () => worker.terminate(),
+  }
+}

@@ -1,3 +1,4 @@
+import { exportCsvFile, exportGpxFile, exportSpectrumCsv } from './exportFiles'
 import { GraphConfig } from '@/logviewer/graphs/graphConfig'
 import { MapGrapher } from '@/logviewer/graphs/mapGrapher'
 import { SeekBar } from '@/logviewer/graphs/seekBar'
@@ -93,6 +94,12 @@ function refreshGraph() {
 }
 
 /** Fills the calls of the stores, through which everything on the page acts. */
+function exportLog(write: typeof exportCsvFile) {
+  const { flightLog } = useBlackboxLogStore()
+  playback.setGraphState(0)
+  if (flightLog) void write(flightLog, useAppStore().logFilename)
+}
+
 function fillSlots() {
   const graph = useGraphStore()
   Object.assign(useAppStore(), {
@@ -112,6 +119,8 @@ function fillSlots() {
       playback.updateCanvasSize()
     },
     refreshGraph,
+    exportCsv: () => exportLog(exportCsvFile),
+    exportGpx: () => exportLog(exportGpxFile),
   } satisfies Partial<ReturnType<typeof useAppStore>>)
 
   Object.assign(graph, {
@@ -128,6 +137,7 @@ function fillSlots() {
     reorderGraphs,
     resetPen,
     fieldWheel,
+    spectrumExport: exportSpectrumCsv,
     spectrumImport: (files) => findAnalyser()?.importSpectrumFromCSV(files),
     spectrumClear: () => findAnalyser()?.removeImportedSpectrums(),
   } satisfies Partial<ReturnType<typeof useGraphStore>>)

@@ -1,0 +1,4 @@
+import { answerExport } from './exportWorker'
+import { csvRows } from './logTexts'
+
+answerExport(csvRows)

@@ -1,0 +1,4 @@
+import { answerExport } from './exportWorker'
+import { gpxPoints } from './logTexts'
+
+answerExport(gpxPoints)

@@ -1,0 +1,125 @@
+import { openTextWorker } from '@/logviewer/exports/exportWorker'
+import { csvHead, gpxEnd, gpxFields, gpxHead, type FrameBlock } from '@/logviewer/exports/logTexts'
+import type { FlightLog } from '@/logviewer/model/flightLog'
+import { findAnalyser } from '@/logviewer/spectrum/analyserController'
+import { fileAccess } from '@/shell/files'
+import { readOpenLog } from './wholeLog'
+
+type Kind = 'csv' | 'gpx'
+type Append = (text: string) => Promise<unknown>
+
+/** The log's name with another ending. */
+export const exportFileName = (logFileName: string, extension: Kind) =>
+  `${(logFileName || 'log').replace(/\.[^./\\]+$/, '')}.${extension}`
+
+const isClosedPicker = (error: unknown) => (error as Error | undefined)?.name === 'AbortError'
+
+/** Has a text written piece by piece into a file of the pilot's, and tells him when it fails. */
+export async function saveExportFile(
+  kind: Kind,
+  suggestedName: string,
+  write: (append: Append) => Promise<unknown>,
+): Promise<void> {
+  const what = kind.toUpperCase()
+  const tell = (text: string, error: unknown) => {
+    console.error(text, error)
+    alert(`${text}\n${error instanceof Error ? error.message : String(error)}`)
+  }
+  const picking = fileAccess.pickSaveFile(
+    suggestedName,
+    `${what} file`,
+    `.${kind}`,
+    'blackbox-export-file',
+  )
+  const file = await picking.catch((error: unknown) => {
+    if (!isClosedPicker(error)) tell(`Failed to open save dialog for ${what} export:`, error)
+  })
+  if (!file) return
+  const start = performance.now()
+  try {
+    const writer = await fileAccess.openFile(file)
+    await write((text) => fileAccess.writeChunck(writer, text))
+    // Not closed after a failure: what is there would pass for a whole file.
+    await fileAccess.closeFile(writer)
+    console.debug(`${what} export finished in ${(performance.now() - start) / 1000} secs`)
+  } catch (error) {
+    tell(`Failed to export ${what} file:`, error)
+  }
+}
+
+/** So many numbers are turned into text at a time. */
+const blockSize = 2 ** 20
+
+/** The log's frames in blocks, with the columns at these places; -1 gives 0. */
+async function* readBlocks(log: FlightLog, columns: readonly number[]): AsyncGenerator<FrameBlock> {
+  const width = columns.length
+  const perBlock = Math.max(1, Math.floor(blockSize / width)) * width
+  let values = new Float64Array(perBlock)
+  let filled = 0
+  for await (const { frames } of readOpenLog(log)) {
+    for (const frame of frames) {
+      for (const column of columns) values[filled++] = column < 0 ? 0 : (frame[column] ?? NaN)
+      if (filled < perBlock) continue
+      yield { values, width }
+      values = new Float64Array(perBlock)
+      filled = 0
+    }
+  }
+  if (filled > 0) yield { values: values.slice(0, filled), width }
+}
+
+async function writeFrames(
+  worker: Worker,
+  log: FlightLog,
+  columns: readonly number[],
+  append: Append,
+  more: object = {},
+) {
+  const { ask, end } = openTextWorker(worker)
+  try {
+    for await (const block of readBlocks(log, columns)) {
+      await append(await ask({ ...block, ...more }, [block.values.buffer]))
+    }
+  } finally {
+    end()
+  }
+}
+
+export const exportCsvFile = (log: FlightLog, logFileName: string) =>
+  saveExportFile('csv', exportFileName(logFileName, 'csv'), async (append) => {
+    const fieldNames = log.getMainFieldNames()
+    await append(csvHead({ ...log.getSysConfig() }, fieldNames))
+    const worker = new Worker(new URL('../exports/csv-export-worker.ts', import.meta.url), {
+      type: 'module',
+    })
+    await writeFrames(worker, log, [...fieldNames.keys()], append)
+  })
+
+export const exportGpxFile = (log: FlightLog, logFileName: string) =>
+  saveExportFile('gpx', exportFileName(logFileName, 'gpx'), async (append) => {
+    const fieldNames = log.getMainFieldNames()
+    const columns = gpxFields.map((name) => fieldNames.indexOf(name))
+    const hasTrack = !columns.slice(0, 3).includes(-1)
+    const startTime = Date.parse(String(log.getSysConfig()['Log start datetime']))
+    if (hasTrack && isNaN(startTime)) throw new Error('The log does not say when it began')
+    await append(gpxHead)
+    const worker = new Worker(new URL('../exports/gpx-export-worker.ts', import.meta.url), {
+      type: 'module',
+    })
+    if (hasTrack) await writeFrames(worker, log, columns, append, { startTime })
+    await append(gpxEnd)
+  })
+
+export async function exportSpectrumCsv(): Promise<void> {
+  const analyser = findAnalyser()
+  const name = analyser?.getExportedFileName()
+  if (!analyser || !name) {
+    return console.warn('The export is not supported for this spectrum type')
+  }
+  await saveExportFile('csv', `${name}.csv`, async (append) => {
+    const text = await new Promise<string>((resolve, reject) =>
+      analyser.exportSpectrumToCSV(resolve, {}, () => reject(new Error('The worker has failed'))),
+    )
+    await append(text)
+  })
+}

@@ -1,0 +1,64 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest'
+import { matchLines } from '../matchLines'
+import { groupHeaders, listGroups } from './groups'
+import { headerPanes, panesAsText } from './panes'
+
+const ours = { firmwareType: 3, firmwareVersion: '4.4.0' }
+const valueOf = (settings: object, pane: string, name: string, hidden: string[] = []) =>
+  headerPanes(settings as Record<string, unknown>, hidden)
+    .flatMap((each) => (each.name === pane && each.kind === 'params' ? each.rows : []))
+    .find((row) => row.name === name)?.value
+
+test.each([
+  [
+    { ...ours, firmwareVersion: '4.2.0', anti_gravity_gain: 3500 },
+    'PID Controller',
+    'AG Gain',
+    '3.500',
+  ],
+  [{ ...ours, anti_gravity_gain: 3500 }, 'PID Controller', 'AG Gain', '3500'],
+  [{ ...ours, rates: [70, 70, 70] }, 'Rates', 'Roll Rate', '0.70'],
+  [{ firmwareType: 4, rates: [70, 70, 70] }, 'Rates', 'Roll Rate', '700'],
+  [{ ...ours, vbatscale: 110 }, 'Parameters', 'Vbat Scale', '110'],
+  [{ ...ours, rc_expo: [null, 3, 4] }, 'Rates', 'RC Roll Expo', undefined],
+])('%j reads in "%s" as %s: %s', (settings, pane, name, value) => {
+  expect(valueOf(settings, pane, name)).toBe(value)
+})
+
+test('a hidden setting leaves its pane and the copy, and stays in the list', () => {
+  const settings = { ...ours, rollPID: [45, 80, 40, 46, 120], pitchPID: [47, 84, 46] }
+  const text = panesAsText(headerPanes(settings, ['pitchPID']))
+  expect(text).toBe('PID Settings\n  Roll: P=45 I=80 DMax=46 D=40 FF=120\n')
+  expect(groupHeaders(settings)).toEqual([
+    {
+      name: 'PID Settings',
+      fields: [
+        { name: 'rollPID', value: '45, 80, 40, 46, 120' },
+        { name: 'pitchPID', value: '47, 84, 46' },
+      ],
+    },
+  ])
+})
+
+test('features are named as the firmware of the log had them', () => {
+  const names = (firmwareVersion: string) =>
+    headerPanes({ firmwareType: 3, firmwareVersion, features: 1 << 18 }, []).flatMap((pane) =>
+      pane.kind === 'bits' ? pane.rows.map(({ name }) => name) : [],
+    )
+  expect(names('2.8.0')).toEqual(['ONESHOT125'])
+  expect(names('4.4.0')).toEqual(['OSD'])
+})
+
+test('finds a header by its value', () => {
+  const groups = groupHeaders({ gyro_soft_type: 'PT1', dterm_lpf_hz: 90, ff_boost: 15 })
+  const listing = { filter: ' pt1', sortFields: false, sortGroups: false }
+  expect(listGroups(groups, listing).map(({ name }) => name)).toEqual(['Gyro Filters'])
+})
+
+test('marks the last match of a line, and nothing for half a pattern', () => {
+  const lines = ['set reset = 1', 'dump <all>']
+  expect(matchLines(lines, 'SET')).toEqual([{ before: 'set re', match: 'set', after: ' = 1' }])
+  expect(matchLines(lines, '(')).toEqual([])
+  expect(matchLines(lines, '')).toHaveLength(2)
+})

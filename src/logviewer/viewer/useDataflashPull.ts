@@ -1,0 +1,52 @@
+import { computed, reactive, ref } from 'vue'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
+import { MspCode } from '@/msp/protocol/codes'
+import { useConnectionStore } from '@/shell/connection'
+import type { DataflashPull } from './flashPull'
+
+/** Fetches the log in the connected board's flash into memory. */
+export function useDataflashPull(): DataflashPull {
+  const connection = useConnectionStore()
+  const board = useFlightControllerStore()
+  const pulling = ref(false)
+  const progress = ref(0)
+
+  async function pull(): Promise<Uint8Array> {
+    if (!connection.connectedTo) throw new Error('Not connected to a flight controller')
+    pulling.value = true
+    progress.value = 0
+    connection.pauseLiveData()
+    try {
+      connection.clearMspQueue()
+      await mspHelper.command(MspCode.MSP_DATAFLASH_SUMMARY)
+      const size = board.dataflash.usedSize
+      if (!size) throw new Error('No log data on the flight controller')
+      const log = new Uint8Array(size)
+      let received = 0
+      for await (const { address, bytes } of mspHelper.readFlash(size)) {
+        log.set(bytes, address)
+        received = address + bytes.length
+        progress.value = (received / size) * 100
+      }
+      return log.subarray(0, received)
+    } finally {
+      pulling.value = false
+      connection.resumeLiveData()
+    }
+  }
+
+  return reactive({
+    pulling,
+    progress,
+    // The demo board says that its flash holds something, and has none.
+    available: computed(
+      () =>
+        Boolean(connection.connectedTo) &&
+        connection.connectionValid &&
+        !connection.virtualMode &&
+        board.dataflash.usedSize > 0,
+    ),
+    pull,
+  })
+}

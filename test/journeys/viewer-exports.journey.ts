@@ -1,0 +1,71 @@
+import type { Page } from '@playwright/test'
+import { flightState, gpsFix, gpsHome, quadFields } from '../logs/craft'
+import { writeLog } from '../logs/generator'
+import { startApp } from './app'
+import { expect, openTab, test } from './boards'
+
+const { bytes, rows } = writeLog({
+  seconds: 8,
+  fields: quadFields,
+  slow: flightState,
+  gps: gpsFix,
+  home: gpsHome,
+  headers: { 'Craft name': '5" Sparrow', 'Log start datetime': '2026-05-01T12:00:00.000+00:00' },
+})
+
+/** Answers the file pickers with a file of the page's own, and reads it again. */
+async function answerPicker(page: Page) {
+  await page.addInitScript(() => {
+    window.showSaveFilePicker = async () => {
+      const folder = await navigator.storage.getDirectory()
+      return folder.getFileHandle('export', { create: true })
+    }
+  })
+  return () =>
+    page.evaluate(async () => {
+      const folder = await navigator.storage.getDirectory()
+      return (await (await folder.getFileHandle('export')).getFile()).text()
+    })
+}
+
+test('a flight leaves as a table and as a track', async ({ page }) => {
+  const readFile = await answerPicker(page)
+  await startApp(page)
+  await page.getByRole('button', { name: 'Blackbox Viewer' }).click()
+  await page
+    .getByLabel('Log file', { exact: true })
+    .setInputFiles({ name: 'a.b.bbl', mimeType: '', buffer: Buffer.from(bytes) })
+  await expect(page.locator('#bbv-statusbar')).toContainText('Sparrow')
+
+  await page.getByRole('button', { name: 'CSV' }).click()
+  await expect.poll(readFile, { timeout: 20_000 }).toContain('"Craft name","5"" Sparrow"')
+  const lines = (await readFile()).split('\n')
+  const head = lines.findIndex((line) => line.startsWith('"loopIteration","time"'))
+  expect(lines.length - head - 1).toBe(rows.length)
+  expect(lines.at(-1)?.split(',').slice(0, 2).map(Number)).toEqual(rows.at(-1)?.slice(0, 2))
+
+  await page.getByRole('button', { name: 'GPX' }).click()
+  await expect.poll(readFile, { timeout: 20_000 }).toMatch(/<\/gpx>$/)
+  const text = await readFile()
+  const isValid = await page.evaluate(
+    (xml) => new DOMParser().parseFromString(xml, 'text/xml').querySelector('parsererror') === null,
+    text,
+  )
+  expect(isValid).toBe(true)
+  expect(text).toMatch(
+    /<trkpt lat="-33\.85\d+" lon="151\.21\d+"><ele>[\d.]+<\/ele><time>2026-05-01T12:00/,
+  )
+})
+
+test('the log in the board opens, though a reply comes damaged', async ({ page, makeBoard }) => {
+  const board = await makeBoard({
+    flash: bytes,
+    faults: { badChecksum: { codes: [71], after: 2, times: 1 } },
+  })
+  await openTab(page, board, 'blackbox_viewer')
+  await page
+    .getByRole('button', { name: /Download from FC/ })
+    .first()
+    .click()
+  await expect(page.locator('#bbv-statusbar')).toContainText('Sparrow', { timeout: 30_000 })
+})
