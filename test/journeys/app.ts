@@ -54,5 +54,5 @@ export async function startApp(page: Page, settings: Record<string, unknown> = {
     { firstRun: true, networkOnlyNoticeShown: true, ...settings },
   )
   await page.goto(path)
-  await expect(page.locator('[class^="tab-"], [class*=" tab-"]')).toBeVisible()
+  await expect(page.locator('[class^="tab-"], [class*=" tab-"]').first()).toBeVisible()
 }

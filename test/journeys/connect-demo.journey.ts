@@ -1,3 +1,4 @@
+import { mergeTests } from '@playwright/test'
 import { virtualVersions } from '@/window/connect/virtualVersions'
 import {
   expect,
@@ -6,14 +7,22 @@ import {
   mainButton,
   openDeviceMenu,
   startApp,
-  test,
+  test as withBoards,
 } from './boards'
+import { test as withServices } from './services'
+
+const test = mergeTests(withBoards, withServices)
 
 for (const { label } of virtualVersions) {
-  test(`the demo board opens every tab: ${label}`, async ({ page }) => {
+  test(`the demo board opens every tab: ${label}`, async ({ page, services }) => {
+    void services
     const links: string[] = []
     page.on('websocket', (socket) => links.push(socket.url()))
-    await startApp(page, { expertMode: true, showVirtualMode: true })
+    await startApp(page, {
+      expertMode: true,
+      showVirtualMode: true,
+      preflight_ip_geolocation_consent: true,
+    })
     await openDeviceMenu(page)
     await page.getByRole('menuitem', { name: 'Virtual Mode' }).click()
     await page.getByRole('dialog').getByRole('combobox').click()
@@ -27,7 +36,9 @@ for (const { label } of virtualVersions) {
     for (const name of await tabs.allTextContents()) {
       await tabs.getByText(name, { exact: true }).click()
       await expect(page.locator('#content > *')).toBeVisible()
-      await expect(page.locator('#content').getByText('Waiting for data')).toHaveCount(0)
+      await expect(
+        page.locator('#content').getByText("Waiting for the board's answer"),
+      ).toHaveCount(0)
     }
     await mainButton(page).click()
     await expectDisconnected(page)

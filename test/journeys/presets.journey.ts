@@ -40,7 +40,7 @@ test('the board gets what the pilot has read, and restarts', async ({
   await open(page, 'Sharp race')
   await press(page, 'Pick')
   await expect(dialog(page)).toContainText('<b>Sharp</b> & quick')
-  await press(page, 'Pick it')
+  await press(page, 'Yes, go on')
   await page.getByRole('button', { name: 'Save and Reboot' }).click()
   await expect.poll(() => board.commands.at(-1)).toBe('save')
   expect(board.commands).toEqual([
@@ -77,7 +77,7 @@ test.describe('a preset without an end', () => {
 
     await open(page, 'Sharp race')
     await press(page, 'Pick')
-    await press(page, 'Pick it')
+    await press(page, 'Yes, go on')
     await page.getByRole('button', { name: 'Save and Reboot' }).click()
     await expect(dialog(page)).toContainText('set mag_calibration = 4,5,6')
     await press(page, 'Cancel')
