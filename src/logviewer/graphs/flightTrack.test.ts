@@ -95,3 +95,12 @@ it('shows the track of the open log alone, with the craft on it', async () => {
   grapher.setFlightLog(openLog(withGps.bytes))
   expect(classList.contains('no-gps-data')).toBe(false)
 })
+
+it('finds the home of a craft that was armed before it knew one', () => {
+  const field = [
+    { min: 0, max: 400_000_000 },
+    { min: -1_000_000_000, max: 0 },
+  ]
+  const log = { getStats: () => ({ frame: { H: { field } } }) } as unknown as FlightLog
+  expect(findHome(log)).toMatchObject({ latitude: 40, longitude: -100 })
+})

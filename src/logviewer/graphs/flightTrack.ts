@@ -1,4 +1,5 @@
 import type { FlightLog } from '@/logviewer/model/flightLog'
+import type { ValueRange } from '@/logviewer/model/statistics'
 
 export interface TrackPoint {
   /** In degrees. */
@@ -46,9 +47,12 @@ export function findTrack(log: FlightLog): TrackPoint[] {
 }
 
 /** The place from which the craft took off, when the log tells. */
+/** The end farther from 0, which a log holds until its home is known. */
+const known = ({ min, max }: ValueRange) => (Math.abs(min) > Math.abs(max) ? min : max)
+
 export function findHome(log: FlightLog): TrackPoint | undefined {
   const [latitude, longitude] = log.getStats()?.frame.H?.field ?? []
-  return latitude && longitude && toPoint(latitude.min, longitude.min)
+  return latitude && longitude && toPoint(known(latitude), known(longitude))
 }
 
 /** A part of the track in one colour. It begins where the one before ends. */

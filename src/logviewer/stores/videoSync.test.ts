@@ -54,6 +54,18 @@ it('passes the export marks to seek bar and graphs', () => {
   expect(seekBar.setOutTime).toHaveBeenCalledWith(null)
 })
 
+it('drops the older of two marks that have crossed', () => {
+  const marks = () => {
+    const { videoExportInTime, videoExportOutTime } = usePlaybackStore()
+    return [videoExportInTime, videoExportOutTime]
+  }
+  videoSync.setVideoOutTime(10)
+  videoSync.setVideoInTime(20)
+  expect(marks()).toEqual([20, null])
+  videoSync.setVideoOutTime(5)
+  expect(marks()).toEqual([null, 5])
+})
+
 it.each([
   [{ code: 4, message: 'no codec' }, ' ERROR (4): no codec'],
   [null, ''],

@@ -47,16 +47,25 @@ function drawMark(draw: (region: MarkedRegion) => void) {
   invalidateGraph?.()
 }
 
+type Marks = Pick<ReturnType<typeof usePlaybackStore>, 'videoExportInTime' | 'videoExportOutTime'>
+/** Of two marks that have crossed, only the newer one stays. */
+const isInOrder = ({ videoExportInTime: begin, videoExportOutTime: end }: Marks) =>
+  begin === null || end === null || begin < end
+
 /** Sets the log time at which a video export begins; null for the log's own begin. */
 export function setVideoInTime(time: number | null) {
-  usePlaybackStore().videoExportInTime = time
+  const playback = usePlaybackStore()
+  playback.videoExportInTime = time
   drawMark((region) => region.setInTime(time))
+  if (!isInOrder(playback)) setVideoOutTime(null)
 }
 
 /** Sets the log time at which a video export ends; null for the log's own end. */
 export function setVideoOutTime(time: number | null) {
-  usePlaybackStore().videoExportOutTime = time
+  const playback = usePlaybackStore()
+  playback.videoExportOutTime = time
   drawMark((region) => region.setOutTime(time))
+  if (!isInOrder(playback)) setVideoInTime(null)
 }
 
 export function onVideoError({ target }: Event) {

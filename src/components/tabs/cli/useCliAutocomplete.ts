@@ -77,7 +77,10 @@ export function useCliAutocomplete() {
       if (items.length === 0) continue
       chosen = { strategy, groups }
       const caretLeft = measureCaret(input?.element() ?? null)
-      Object.assign(state, { items, activeIndex: 0, caretLeft, visible: true })
+      // What is typed whole must not give way to a longer word that holds it.
+      const typed = groups[strategy.index]?.toLowerCase()
+      const whole = items.findIndex((item) => item.text.toLowerCase() === typed)
+      Object.assign(state, { items, activeIndex: Math.max(0, whole), caretLeft, visible: true })
       return
     }
     hide()

@@ -31,6 +31,8 @@ export function useCliConsole() {
   const state = reactive({ lastSupportId: null as string | null })
   /** The board has been asked for its command line, and is deaf to MSP until it has left it. */
   let isAsked = false
+  /** The board keeps a line that it has completed; all else that arrives without an end is output. */
+  let hasCompleted = false
 
   const output = createCliOutput()
   const reader = createCliReader({
@@ -51,10 +53,14 @@ export function useCliConsole() {
       reinitializeConnection()
     },
   })
-  const sendLine = (line: string) => send(`${line}\n`)
+  const boardInput = () => (hasCompleted ? reader.lineBuffer() : '')
+  const sendLine = (line: string) => {
+    hasCompleted = false
+    return send(`${line}\n`)
+  }
   const sender = createPacedSender({
     sendLine,
-    lineBuffer: reader.lineBuffer,
+    lineBuffer: boardInput,
     lastArrival: () => reader.state.lastArrival,
   })
   const completion = useCliAutocomplete()
@@ -74,8 +80,10 @@ export function useCliConsole() {
       element: input,
     })
     const enter = async () => {
+      // Who leaves before it is written must still send the board out again.
+      isAsked = true
       const { bytesSent } = await send('#')
-      isAsked = bytesSent > 0
+      isAsked &&= bytesSent > 0
     }
     addTimeout('enter_cli', enter, 250)
     addEventListener('pagehide', leave, { capture: true })
@@ -86,7 +94,7 @@ export function useCliConsole() {
     const { connectionValid, cliActive } = connection
     if (!connectionValid || !cliActive || !isAsked) return undefined
     isAsked = false
-    return send(toDeleteSequence('exit\r', reader.lineBuffer()))
+    return send(toDeleteSequence('exit\r', boardInput()))
   }
 
   /** Gives whether the board restarts now, which leads to the next tab by itself. */
@@ -119,8 +127,9 @@ export function useCliConsole() {
       return
     }
     // The board completes what it is told.
-    const typed = toDeleteSequence(commandInput.value.split('\n').at(-1) ?? '', reader.lineBuffer())
+    const typed = toDeleteSequence(commandInput.value.split('\n').at(-1) ?? '', boardInput())
     if (typed === '') return
+    hasCompleted = true
     void send(`${typed}\t`)
     commandInput.value = ''
   }

@@ -136,7 +136,9 @@ export function fromCommand(line: string, order: number): Waypoint | undefined {
     order,
   })
   const numbers = Object.values(waypoint).filter((value) => typeof value === 'number')
-  if (!numbers.every(Number.isFinite) || findFault(waypoint))
+  // Below the sea one can fly, even if the editor doesn't offer it.
+  const isNowhere = Math.abs(waypoint.latitude) > 90 || Math.abs(waypoint.longitude) > 180
+  if (!numbers.every(Number.isFinite) || (isNowhere && !isModifier(type)))
     throw new Error(`The board's waypoint makes no sense: "${line}"`)
   return waypoint
 }

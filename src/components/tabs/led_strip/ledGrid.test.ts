@@ -37,6 +37,12 @@ it('keeps each light with its number, and what nobody edits of it', () => {
   expect(buildLedStripFromGrid(grid, 4)).toEqual([empty, empty, empty, strip[3]])
 })
 
+it('finds another cell for lights that share one, and loses none', () => {
+  const strip = [light(0, 0), light(0, 0, { color: 3 }), light(1, 0)]
+  const kept = buildLedStripFromGrid(buildGridFromLedStrip(strip), 3)
+  expect(kept).toEqual([strip[0], light(2, 0, { color: 3 }), strip[2]])
+})
+
 it('selects what a rectangle touches; with Shift, that changes sides', () => {
   expect(cellsBetween({ x: 2.9, y: 2.1 }, { x: 1, y: 1.2 })).toEqual([17, 18, 33, 34])
   expect(cellsBetween({ x: 3, y: 0 }, { x: 3, y: 0 })).toEqual([3])

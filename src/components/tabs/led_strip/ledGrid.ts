@@ -37,17 +37,23 @@ const isUnused = ({ x, y, functions, directions, color }: LedRecord) =>
 
 export function buildGridFromLedStrip(strip: readonly LedRecord[]): LedCell[] {
   const grid = Array.from({ length: GRID_SIDE ** 2 }, emptyCell)
+  const displaced: LedCell[] = []
   strip.forEach((light, wireNumber) => {
     if (isUnused(light)) return
     const { x, y, color, functions, directions, parameters } = light
-    grid[y * GRID_SIDE + x] = {
+    const cell = {
       wireNumber,
       functions: [...functions],
       directions: [...directions],
       colorIndex: color,
       ...(parameters !== undefined && { parameters }),
     }
+    const place = y * GRID_SIDE + x
+    if (grid[place]?.wireNumber === null) grid[place] = cell
+    else displaced.push(cell)
   })
+  // A cell holds one light. The others that the board has there would be lost with the next save.
+  for (const cell of displaced) grid[grid.findIndex(({ wireNumber }) => wireNumber === null)] = cell
   return grid
 }
 

@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { onScopeDispose, reactive } from 'vue'
 import { defaultFileName } from '@/msp/board/defaultFileName'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
@@ -42,6 +42,9 @@ function report(start: number, received: number, compressed: number | undefined)
 export function useFlashDownload() {
   const state = reactive({ saveOpen: false, saveDone: false, saveProgress: 0 })
   let isCancelled = false
+  /** Another board may be there by now. */
+  let isGone = false
+  onScopeDispose(() => (isGone = isCancelled = true))
 
   /** Gives how many bytes are in the file. */
   async function copy(file: PickedFile, expected: number): Promise<number> {
@@ -80,7 +83,7 @@ export function useFlashDownload() {
         '.BBL',
         'blackbox-dump-file',
       )
-      if (!file) return undefined
+      if (!file || isGone) return undefined
       isCancelled = false
       Object.assign(state, { saveOpen: true, saveDone: false, saveProgress: 0 })
       const received = await copy(file, expected)

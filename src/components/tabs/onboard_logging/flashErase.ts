@@ -25,6 +25,7 @@ interface Outcome {
 export function useDataflashErase({ onComplete, onError, onFinish }: Outcome) {
   const connection = useConnectionStore()
   const isErasing = ref(false)
+  let isGone = false
   /** Ends the run that is under way; what it still hears counts for nothing. */
   let end: (() => void) | undefined
 
@@ -55,7 +56,7 @@ export function useDataflashErase({ onComplete, onError, onFinish }: Outcome) {
   }
 
   async function start({ clearQueue = true } = {}): Promise<void> {
-    if (isErasing.value) return
+    if (isErasing.value || isGone) return
     isErasing.value = true
     connection.pauseLiveData()
     let timer: ReturnType<typeof setTimeout> | undefined
@@ -91,6 +92,9 @@ export function useDataflashErase({ onComplete, onError, onFinish }: Outcome) {
   }
 
   const cancel = () => end?.()
-  onScopeDispose(cancel)
+  onScopeDispose(() => {
+    isGone = true
+    cancel()
+  })
   return { isErasing, start, cancel }
 }

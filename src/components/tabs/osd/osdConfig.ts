@@ -31,8 +31,11 @@ export interface DisplayItem extends Element {
   variant: number
   /** Newer than this application, which knows neither its size nor its look. */
   ignoreSize: boolean
-  /** The row and column that the screen had no room for when its format was changed to this position. */
-  wanted?: Place & { shownAt: number }
+  /**
+   * The row and column behind a position, for which the screen may have no room: as read from the
+   * board, or from before its format was changed.
+   */
+  wanted?: Place & { shownAt: number; isRead?: true }
 }
 
 export interface Timer {
@@ -114,8 +117,10 @@ const profileCount = (osd: OsdConfig) => osd.osdProfiles.number || 1
 export function unpackPosition(word: number, columns: number, profiles: number) {
   const column = (word & 31) | ((word >> 5) & 32)
   const row = (word >> 5) & 31
+  const position = row * columns + column
   return {
-    position: row * columns + column,
+    position,
+    wanted: { x: column, y: row, shownAt: position, isRead: true as const },
     isVisible: Array.from({ length: profiles }, (_, profile) =>
       bitCheck(word, firstVisibleBit + profile),
     ),
@@ -123,11 +128,16 @@ export function unpackPosition(word: number, columns: number, profiles: number) 
   }
 }
 
-type Packed = Pick<DisplayItem, 'position' | 'isVisible' | 'variant'>
+type Packed = Pick<DisplayItem, 'position' | 'isVisible' | 'variant' | 'wanted'>
 
-export function packPosition({ position, isVisible, variant }: Packed, columns: number): number {
-  const column = position % columns
-  const row = (position - column) / columns
+export function packPosition(
+  { position, isVisible, variant, wanted }: Packed,
+  columns: number,
+): number {
+  // What nobody has moved stays, even where this screen has no such column.
+  const isUntouched = wanted?.isRead && wanted.shownAt === position
+  const column = isUntouched ? wanted.x : position % columns
+  const row = isUntouched ? wanted.y : (position - column) / columns
   const visible = isVisible.reduce(
     (bits, isOn, profile) => bits | (Number(isOn) << (firstVisibleBit + profile)),
     0,

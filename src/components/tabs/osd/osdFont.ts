@@ -34,8 +34,8 @@ const pictures = computed(() => ({ of: font.value, urls: [] as string[] }))
 
 /** Whichever font was asked for last is shown, even if one before it takes longer. */
 let latest: symbol
-/** Settles once the font that was asked for is there, or has failed. */
-let pending: Promise<unknown> = Promise.resolve()
+/** Tells, once the font that was asked for is there or has failed, whether it is there. */
+let pending = Promise.resolve(true)
 
 export const isPreset = (name: string) => FONT_TYPES.some(({ file }) => file === name)
 
@@ -64,7 +64,15 @@ export const FONT = {
   /** Fails when the font cannot be had; the one before it stays. */
   loadPreset(file: string): Promise<void> {
     const loading = font.value?.name === file ? Promise.resolve(use(font.value)) : fetchPreset(file)
-    pending = loading.catch(() => {})
+    const outcome = loading.then(
+      () => true,
+      () => false,
+    )
+    pending = outcome
+    // Only who waits for it is stopped: the font before stays, and can be uploaded deliberately.
+    void outcome.then(() => {
+      if (pending === outcome) pending = Promise.resolve(true)
+    })
     return loading
   },
   settled: () => pending,

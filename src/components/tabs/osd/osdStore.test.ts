@@ -69,7 +69,9 @@ it.each([
 ])('packs column $column and row $row', ({ column, row, columns, isVisible, variant, word }) => {
   const item = { position: row * columns + column, isVisible, variant }
   expect(packPosition(item, columns)).toBe(word)
-  expect(unpackPosition(word, columns, isVisible.length)).toEqual(item)
+  expect(unpackPosition(word, columns, isVisible.length)).toMatchObject(item)
+  // On a screen without such a column it stays where it is until somebody moves it.
+  expect(packPosition(unpackPosition(word, 30, isVisible.length), 30)).toBe(word)
 })
 
 it('keeps what newer firmware has', async () => {

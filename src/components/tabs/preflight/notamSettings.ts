@@ -38,7 +38,8 @@ const secrets = Object.entries(secretNames) as [
 /** Secrets are slower to come than the rest. What was typed meanwhile stays. */
 export const areSecretsRead = Promise.all(
   secrets.map(async ([field, name]) => {
-    notamSettings[field] ||= (await credentialStore.get(name)) ?? ''
+    const stored = (await credentialStore.get(name)) ?? ''
+    notamSettings[field] ||= stored
   }),
 )
 

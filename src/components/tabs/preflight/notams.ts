@@ -174,6 +174,13 @@ interface Around {
   signal: AbortSignal
 }
 
+/** An answer without a list is no news, and must not pass for good news. */
+function itemsOf(reply: unknown): unknown[] {
+  const items = Array.isArray(reply) ? reply : fieldsOf(reply).items
+  if (!Array.isArray(items)) throw new Error('The provider sent no list')
+  return items
+}
+
 async function fetchFaaNotams({ latitude, longitude, radius, key, signal }: Around) {
   // The secret may hold colons, too.
   const [, id, secret] = /^([^:]*):(.*)$/s.exec(key)?.map((part) => part.trim()) ?? []
@@ -187,9 +194,7 @@ async function fetchFaaNotams({ latitude, longitude, radius, key, signal }: Arou
   }
   const headers = { client_id: id, client_secret: secret }
   const reply = await ask('notam', '/notamapi/v1/notams', { query, headers, signal })
-  return listOf(fieldsOf(reply).items).map((item) =>
-    mapFaaNotam(fieldsOf(fieldsOf(item).properties)),
-  )
+  return itemsOf(reply).map((item) => mapFaaNotam(fieldsOf(fieldsOf(item).properties)))
 }
 
 async function fetchOpenAipAirspaces({ latitude, longitude, radius, key, signal }: Around) {
@@ -200,7 +205,7 @@ async function fetchOpenAipAirspaces({ latitude, longitude, radius, key, signal 
   }
   const headers = { 'x-openaip-api-key': key }
   const reply = await ask('airspace', '/api/airspaces', { query, headers, signal })
-  return listOf(Array.isArray(reply) ? reply : fieldsOf(reply).items)
+  return itemsOf(reply)
     .map(fieldsOf)
     .filter(({ type }) => textOf(type) in airspaceTypes)
     .map(mapAirspace)

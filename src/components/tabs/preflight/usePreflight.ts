@@ -122,10 +122,11 @@ async function useIpGeolocationFallback() {
 
 /** Takes the device's own position, or else that of its address. */
 async function useGeolocation() {
+  const before = place.value
   try {
     await setFoundLocation(getBrowserPosition(), 'geolocation')
   } catch {
-    await useIpGeolocationFallback()
+    if (place.value === before) await useIpGeolocationFallback()
   }
 }
 
@@ -185,12 +186,13 @@ async function renew<R extends Report>(
   const controller = new AbortController()
   running.set(report, controller)
   const { signal } = controller
+  const timeout = AbortSignal.timeout(15_000)
   const take = (values: Partial<R | Report>) => {
     if (!signal.aborted) Object.assign(report, values)
   }
   take({ loading: true, error: null })
   try {
-    await load(signal, take)
+    await load(AbortSignal.any([signal, timeout]), take)
   } catch (error) {
     take({ error: errorText(error) })
   }

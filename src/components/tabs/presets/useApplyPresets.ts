@@ -51,7 +51,11 @@ export function useApplyPresets() {
     /** What the board refused; the pilot decides what becomes of the rest. */
     cliErrors: [] as BatchError[],
   })
-  onBeforeUnmount(batch.cancel)
+  let isGone = false
+  onBeforeUnmount(() => {
+    isGone = true
+    batch.cancel()
+  })
 
   async function saveAndReboot() {
     const { refused, error } = await saveAndRebootViaCli()
@@ -105,7 +109,8 @@ export function useApplyPresets() {
         'presets-file',
       )
       const text = file ? await fileAccess.readFile(file) : ''
-      if (text === '') return
+      // The link may have broken while the pilot chose.
+      if (text === '' || isGone || !ensureMspCliAvailable()) return
       presets.appendPickedPreset({ presetCli: text.split(/\r?\n/) })
       await runSave(applyPicked)
     } catch (error) {

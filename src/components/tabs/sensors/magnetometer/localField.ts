@@ -1,4 +1,4 @@
-import { computed, onMounted, reactive, ref, shallowRef } from 'vue'
+import { computed, onMounted, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import type { Ref } from 'vue'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -28,9 +28,12 @@ export function useLocalField(declination: Ref<number>, isKept: boolean) {
   const drift = ref('')
   const question = shallowRef<PositionQuestion>()
 
+  let isOver = false
+  onScopeDispose(() => (isOver = true))
+
   /** Without `ask`, only what can be known without a question. */
   async function findField(ask: boolean): Promise<GeomagneticField | null> {
-    const position = await findPosition(ask)
+    const position = await findPosition(ask, () => isOver)
     const found = position && lookupGeomagneticField(position.lat, position.lon)
     if (found) field.value = found
     return found
@@ -40,7 +43,7 @@ export function useLocalField(declination: Ref<number>, isKept: boolean) {
   async function findReference(ask: boolean): Promise<GeomagneticField | null> {
     const position = await readBoardPosition()
     if (position) field.value = lookupGeomagneticField(position.lat, position.lon) ?? field.value
-    return field.value ?? (await findField(ask))
+    return field.value ?? (isOver ? null : await findField(ask))
   }
 
   /** Fills in what is missing, and only tells of what differs. */

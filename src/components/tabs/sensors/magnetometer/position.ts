@@ -50,9 +50,14 @@ async function readDevicePosition(ask: boolean): Promise<Position | null> {
   })
 }
 
-/** With `ask`, the pilot may be asked for his consent. */
-export const findPosition = async (ask: boolean): Promise<Position | null> =>
-  (await readBoardPosition()) ?? (await readDevicePosition(ask)) ?? (await lookupIpLocation(ask))
+/** With `ask`, the pilot may be asked for his consent; but not when he has gone elsewhere. */
+export async function findPosition(ask: boolean, isOver: () => boolean): Promise<Position | null> {
+  for (const source of [readBoardPosition, readDevicePosition, lookupIpLocation]) {
+    const position = await source(ask)
+    if (position || isOver()) return position
+  }
+  return null
+}
 
 /** Latitude and longitude as one types them. */
 export function parseLatLon(text: string): Position | null {

@@ -5,6 +5,7 @@ import { fileAccess } from '@/shell/files'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useIntervals } from '@/shell/timers'
+import { goToRefusedEntry } from '@/shell/ui/entries'
 import type { GeomagneticField } from '../../shared/geomagneticField'
 import type { SensorSettings } from '../sensorsData'
 import { ALIGNMENT_CUSTOM, magAlignmentMatrix } from './alignment'
@@ -102,7 +103,7 @@ export function useGuidedCalibration(surroundings: Surroundings) {
   }
 
   async function apply() {
-    if (!result.value) return
+    if (!result.value || goToRefusedEntry()) return
     const { preset, euler_zyx_deg: angles, offsets } = result.value
     const { flightControllerVersion: version } = board.config
     if (preset === ALIGNMENT_CUSTOM && !supportsCustomMagAlignment(version)) {
@@ -145,7 +146,7 @@ export function useGuidedCalibration(surroundings: Surroundings) {
       fix: boardFix(),
       alignment: align_mag,
       customAngles: { roll: mag_align_roll, pitch: mag_align_pitch, yaw: mag_align_yaw },
-      offsets: calibration.offsets,
+      offsets: calibration.offsetsOfSamples(),
     })
     const name = `characterization_model_${new Date().toISOString().slice(0, 10)}.json`
     try {

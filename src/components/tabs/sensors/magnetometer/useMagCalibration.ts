@@ -217,6 +217,8 @@ export function useMagCalibration(onBoardDone: () => void) {
     fit,
     coverage,
     offsets,
+    /** What the board took off while the samples were taken. */
+    offsetsOfSamples: (): Vector => added,
     secondsLeft,
     quality: computed(() => fit.value && coverage.value && coverageQuality(fraction.value)),
     /** In percent. */

@@ -1,6 +1,7 @@
 import { isMspCancelledError } from '@/msp/protocol/errors'
 import { MSP } from '@/msp/protocol/MSP'
 import { pause } from '@/shell/pause'
+import { repeatIfDamaged } from '../../shared/saveRoad'
 import { alignmentPollMs } from './gestures'
 
 /** Asks again a moment after each reply, until it is stopped: gestures are told by steady steps. */
@@ -8,7 +9,7 @@ export function pollSteadily(code: number, onReply: () => void): () => void {
   let isOver = false
   async function run() {
     while (!isOver) {
-      await MSP.promise(code, undefined, { notifyTimeout: false })
+      await repeatIfDamaged(() => MSP.promise(code, undefined, { notifyTimeout: false }))
       if (isOver) return
       onReply()
       await pause(alignmentPollMs)
