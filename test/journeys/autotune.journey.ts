@@ -76,6 +76,7 @@ test('writes the proposed sliders and has the board keep them', async ({ page, m
   await page.getByRole('dialog').getByRole('button', { name: 'Apply Gains' }).click()
   await expect(page.getByText('Gains applied and saved.')).toBeVisible()
   expect(codesOf(board).filter((code) => [141, 145, saves].includes(code))).toEqual([
+    145,
     141,
     145,
     saves,
@@ -89,6 +90,23 @@ test('writes the proposed sliders and has the board keep them', async ({ page, m
     before[6],
     before[8],
   ])
+})
+
+test.describe('when the gains were set by hand', () => {
+  test.use({ expectedErrors: [/switched off/] })
+  test('they stay', async ({ page, makeBoard }) => {
+    const board = await makeBoard()
+    const gains = board.settings.read(112)
+    gains[0] = (gains[0] ?? 0) + 7
+    await openTab(page, board, 'autotune', settings)
+    await importLog(page, flight)
+    await page.getByRole('button', { name: 'Apply Gains' }).click()
+    await page.getByRole('dialog').getByRole('button', { name: 'Apply Gains' }).click()
+    await expect(page.locator('.tab-autotune').getByRole('alert')).toContainText(
+      'Failed to apply gains',
+    )
+    expect(codesOf(board)).not.toContain(141)
+  })
 })
 
 test.describe('when the board refuses to keep them', () => {

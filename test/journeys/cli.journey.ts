@@ -34,7 +34,7 @@ test('completes what the board knows, whose answers stay out of sight', async ({
   page,
   makeBoard,
 }) => {
-  const board = await makeBoard()
+  const board = await makeBoard({ api: '1.49' })
   await openTab(page, board, 'cli')
   await expect(output(page)).toContainText('Building AutoComplete Cache ... Done!')
   await expect(output(page)).not.toContainText('resource')
@@ -48,6 +48,11 @@ test('completes what the board knows, whose answers stay out of sight', async ({
   await input(page).press('ArrowDown')
   await input(page).press('Enter')
   await expect.poll(() => board.commands.at(-1)).toBe('resource MOTOR 2 none')
+
+  await input(page).pressSequentially('set blackbox_baud = 500000')
+  await expect(options).toHaveText(['1500000', '500000'])
+  await input(page).press('Enter')
+  await expect.poll(() => board.commands.at(-1)).toBe('set blackbox_baud = 500000')
 
   await input(page).fill('diff a')
   await input(page).press('Tab')

@@ -30,7 +30,7 @@ const settings: [name: string, allowed: Setting['allowed'], value: string | numb
     port,
   ]),
   ['gps_baud', speeds, '57600'],
-  ['blackbox_baud', speeds, '115200'],
+  ['blackbox_baud', [...speeds, '500000', '1500000'], '115200'],
   ['osd_custom_text_baud', speeds, '115200'],
   ...[1, 2, 3].flatMap((number): [string, string[], string][] => [
     [`telemetry_${number}_baud`, speeds, 'AUTO'],
