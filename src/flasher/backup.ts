@@ -77,7 +77,7 @@ async function waitForDump(output: Output, isOpen: () => boolean): Promise<strin
     if (output.endsWithPrompt() && output.silence() >= promptSilence) return output.text()
     if (performance.now() - start >= longestWait && output.silence() >= 1000) {
       console.error(`AutoBackup: ${command} has not ended within ${longestWait / 1000} s`)
-      return output.text().includes('\n#') ? output.text() : undefined
+      return undefined
     }
   }
   return undefined

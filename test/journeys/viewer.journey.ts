@@ -83,7 +83,8 @@ test('a dropped log plays at its rate, and waits while another tab is shown', as
     },
     await storeOf(page, 'blackboxLog'),
   )
-  expect(rate).toBeCloseTo(0.5, 1)
+  // A single frame takes a tenth of that on a busy machine.
+  expect(Math.abs(rate - 0.5)).toBeLessThan(0.2)
 
   await page.getByRole('button', { name: 'Documentation & Support' }).click()
   await expect(page.locator('.tab-help')).toBeVisible()

@@ -8,7 +8,7 @@ export function newGraphConfig(graphs: GraphEntry[], redraw = true) {
   const graph = useGraphStore()
   const { flightLog } = useBlackboxLogStore()
   if (!flightLog) return
-  graph.lastGraphConfig = graph.graphConfig
+  if (graphs !== graph.graphConfig) graph.lastGraphConfig = graph.graphConfig
   graph.graphConfig = graphs
   graph.activeGraphConfig?.setRedrawChart(redraw)
   graph.activeGraphConfig?.adaptGraphs(flightLog, graphs)

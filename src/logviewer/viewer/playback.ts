@@ -208,6 +208,8 @@ export function loadVideoFile(file: File) {
   const log = useBlackboxLogStore()
   const playback = usePlaybackStore()
   playback.currentOffsetCache.video = file.name
+  // Until this one can be played, the log goes on without a video.
+  log.hasVideo = false
   if (log.videoURL) URL.revokeObjectURL(log.videoURL)
   log.videoURL = URL.createObjectURL(file)
   Object.assign(getVideoElement(), {

@@ -21,15 +21,15 @@ async function findAgain(board: DeviceDescription): Promise<string | undefined> 
   return undefined
 }
 
-/** Keeps the settings of a running board, if the pilot wants that. Gives whether to go on. */
+/** Keeps the settings of a running board, if the pilot wants that. Gives where the board is then. */
 export async function backUpFirst(
   state: FlasherState,
   path: string,
   progress: FlashReport,
-): Promise<boolean> {
+): Promise<string | undefined> {
   const { backupOnFlash } = getConfig('backupOnFlash', 1)
   const board = DeviceHandler.describeDevice(path)
-  if (!board || isAndroidShell() || ![1, 2].includes(backupOnFlash)) return true
+  if (!board || isAndroidShell() || ![1, 2].includes(backupOnFlash)) return path
   if (backupOnFlash === 2) {
     const wanted = await ask(state, {
       title: t('firmwareFlasherRemindBackupTitle'),
@@ -37,15 +37,16 @@ export async function backUpFirst(
       yes: t('firmwareFlasherBackup'),
       no: t('firmwareFlasherBackupIgnore'),
     })
-    if (!wanted) return true
+    if (!wanted) return path
   }
   progress.flashingMessage(t('firmwareFlasherBackingUp'), 'NEUTRAL')
   if (!(await backUp(path, DeviceHandler.devicePicker.selectedBauds))) {
     progress.flashingMessage(t('firmwareFlasherCanceledBackup'), 'INVALID')
-    return false
+    return undefined
   }
+  state.backedUpBoard = board
   const again = await findAgain(board)
   if (again) DeviceHandler.devicePicker.selectedDevice = again
   else progress.flashingMessage(t('portsSelectNone'), 'INVALID')
-  return again !== undefined
+  return again
 }

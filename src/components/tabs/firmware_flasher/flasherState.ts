@@ -1,6 +1,7 @@
 import { inject, provide, reactive } from 'vue'
 import type { InjectionKey } from 'vue'
 import type { TargetRecord } from '@/account/buildApi'
+import type { DeviceDescription } from '@/connection/deviceHandler'
 import type { Firmware } from '@/flasher/firmwareFile'
 import type { FlashMessageType, FlashOutcome } from '@/flasher/flashReport'
 import { t } from '@/shell/i18n'
@@ -50,6 +51,8 @@ export interface FlasherState {
   lastFlashResult: FlashMessage | null
   question: FlasherQuestion | null
 
+  /** Whose settings can be given back. */
+  backedUpBoard: DeviceDescription | null
   restoreInProgress: boolean
   restoreCompleted: boolean
 
@@ -80,6 +83,7 @@ export function createFlasherState(): FlasherState {
     flashProgressValue: 0,
     lastFlashResult: null,
     question: null,
+    backedUpBoard: null,
     restoreInProgress: false,
     restoreCompleted: false,
     noRebootSequence: Boolean(settings.no_reboot_sequence),

@@ -91,16 +91,20 @@ export async function flashFirmware(state: FlasherState, { onConnect = false } =
       progress.flashingMessage(t('firmwareFlasherEsp32NotSupported'), 'INVALID')
       return 'failed'
     }
-    const path = devicePicker.selectedDevice
-    const isRunningBoard = isSerialPort(path) && !onConnect
-    if (isRunningBoard && !(await backUpFirst(state, path, progress))) return 'failed'
+    // Whatever is plugged in and selected during the questions is not meant.
+    const { selectedDevice } = devicePicker
+    const isRunningBoard = isSerialPort(selectedDevice) && !onConnect
+    const path = isRunningBoard
+      ? await backUpFirst(state, selectedDevice, progress)
+      : selectedDevice
+    if (path === undefined) return 'failed'
     if (!(await confirmDevelopment(state))) return 'ended'
     const { image } = firmware
     if (state.config && !image.configInserted && !addConfig(state, image, state.config)) {
       progress.flashingMessage(t('firmwareFlasherConfigTooLarge'), 'INVALID')
       return 'failed'
     }
-    return flashImage(state, image, progress)
+    return flashImage(state, image, path, progress)
   })
   state.flashOnConnect = false
 }
@@ -128,10 +132,10 @@ function addConfig(state: FlasherState, image: ParsedHex, config: string): boole
 async function flashImage(
   state: FlasherState,
   image: ParsedHex,
+  selectedDevice: string,
   progress: FlashReport,
 ): Promise<FlashOutcome> {
   const filename = state.firmware?.name ?? ''
-  const { selectedDevice, selectedBauds } = devicePicker
   let path: string | undefined
   if (selectedDevice.startsWith('usb')) path = selectedDevice
   else if (isSerialPort(selectedDevice) && !state.noRebootSequence) {
@@ -142,7 +146,12 @@ async function flashImage(
       confirmBoard: (selected: string, attached: string) => confirmBoard(state, selected, attached),
       requestDfuPermission: () => requestDfuPermission(state),
     }
-    const device = await rebootToBootloader(selectedDevice, selectedBauds, options, progress)
+    const device = await rebootToBootloader(
+      selectedDevice,
+      devicePicker.selectedBauds,
+      options,
+      progress,
+    )
     state.question?.answer(false)
     if (device === 'declined') return 'ended'
     if (!device) {
@@ -203,6 +212,7 @@ async function requestDfuPermission(state: FlasherState) {
 
 /** Has a board in DFU mode start the firmware that it holds. */
 export async function handleExitDfu(state: FlasherState): Promise<void> {
+  const result = state.lastFlashResult
   await run(state, async (progress) => {
     progress.flashingMessage(t('firmwareFlasherExitDfu'), 'NEUTRAL')
     const device = await dfuProtocol.requestPermission()
@@ -211,6 +221,8 @@ export async function handleExitDfu(state: FlasherState): Promise<void> {
     // A device that stays where it is can be seen to do so.
     return outcome === 'failed' ? 'ended' : outcome
   })
+  // What was flashed before is still there, and its settings can be given back.
+  state.lastFlashResult ??= result
 }
 
 /** A device in DFU mode has been plugged in and selected. */

@@ -23,13 +23,15 @@ export async function handleRestoreBackup(state: FlasherState): Promise<void> {
   const title = t('firmwareFlasherRestoreBackupTitle')
   if (!(await showYesNo(title, i18n.getMessage('firmwareFlasherRestoreBackupConfirm')))) return
 
+  // Another board may be selected while the flashed one restarts.
+  const board = DeviceHandler.findDescribedDevice(state.backedUpBoard)
+  if (!board) return void openInfo(t('warningTitle'), t('portsSelectNone'))
   const connection = useConnectionStore()
   connection.connectLock = true
   state.restoreInProgress = true
   const wait = showWait(title)
-  const { selectedDevice, selectedBauds } = DeviceHandler.devicePicker
   try {
-    const count = await restore(selectedDevice, selectedBauds, backup)
+    const count = await restore(board.path, DeviceHandler.devicePicker.selectedBauds, backup)
     state.restoreCompleted = true
     writeAppLog(
       count > 0
