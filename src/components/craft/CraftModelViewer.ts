@@ -1,16 +1,7 @@
 import type { Object3D } from 'three'
+import { getElementContentSize } from '@/shell/utilities'
 import type { CraftScene } from './craftScene'
 import { resolveModelName } from './modelName'
-
-/** The room that an element has for its content. */
-function contentSize(element: HTMLElement) {
-  const style = getComputedStyle(element)
-  const padding = (...sides: string[]) => sides.reduce((sum, side) => sum + parseFloat(side), 0)
-  return {
-    width: element.clientWidth - padding(style.paddingLeft, style.paddingRight),
-    height: element.clientHeight - padding(style.paddingTop, style.paddingBottom),
-  }
-}
 
 /**
  * The connected craft in three dimensions. It loads what it needs by itself, and until then ignores
@@ -74,7 +65,7 @@ export class CraftModelViewer {
   resize(): void {
     if (!this.#scene) return
     const { renderer, camera } = this.#scene
-    const { width, height } = contentSize(this.wrapper)
+    const { width, height } = getElementContentSize(this.wrapper)
     renderer.setSize(width, height)
     camera.aspect = width / height
     camera.updateProjectionMatrix()
