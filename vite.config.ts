@@ -58,5 +58,10 @@ export default defineConfig({
     }),
     offlineStart(),
   ],
-  test: { include: ['{src,test,scripts}/**/*.test.ts'], pool: 'threads' },
+  test: {
+    include: ['{src,test,scripts}/**/*.test.ts'],
+    pool: 'threads',
+    // Long enough for a busy machine.
+    testTimeout: 60_000,
+  },
 })

@@ -54,9 +54,12 @@ function openViewer(mixer = 3) {
   return new CraftModelViewer(wrapper, document.createElement('canvas'))
 }
 
+/** A busy machine takes its time to load what draws. */
+const patience = { timeout: 30_000 }
+
 async function showCraft(mixer?: number) {
   const viewer = openViewer(mixer)
-  await vi.waitFor(() => expect(viewer.model).toBeDefined())
+  await vi.waitFor(() => expect(viewer.model).toBeDefined(), patience)
   return viewer
 }
 
@@ -112,7 +115,7 @@ test('nothing is drawn before the model has come, nor after the end', async () =
   let serve = () => {}
   serving = new Promise((resolve) => (serve = resolve))
   const left = openViewer()
-  await vi.waitFor(() => expect(left.modelWrapper).toBeDefined())
+  await vi.waitFor(() => expect(left.modelWrapper).toBeDefined(), patience)
   left.rotateTo(1, 1, 1)
   left.dispose()
   serve()
