@@ -6,6 +6,12 @@ import type { Firmware } from '@/flasher/firmwareFile'
 import type { FlashMessageType, FlashOutcome } from '@/flasher/flashReport'
 import { t } from '@/shell/i18n'
 import { getConfig } from '@/shell/settings'
+import { createBoardSelection } from './boardSelection'
+import type { BoardSelection } from './boardSelection'
+import { createBuildChoices } from './buildOptions'
+import type { BuildChoices } from './buildOptions'
+import { createCloudBuild } from './cloudBuild'
+import type { CloudBuild } from './cloudBuild'
 
 /** What all parts of the flasher work on, from the moment the tab opens until it closes. */
 
@@ -30,6 +36,10 @@ export interface FlasherQuestion {
 
 export interface FlasherState {
   activeFlasherStep: FlasherStep
+
+  boards: BoardSelection
+  build: BuildChoices
+  cloudBuild: CloudBuild
 
   /** The loaded firmware. It can be flashed as often as the pilot likes. */
   firmware: Firmware | null
@@ -72,6 +82,9 @@ export function createFlasherState(): FlasherState {
   ])
   return reactive<FlasherState>({
     activeFlasherStep: 'board-build',
+    boards: createBoardSelection(),
+    build: createBuildChoices(),
+    cloudBuild: createCloudBuild(),
     firmware: null,
     config: null,
     configFilename: null,
