@@ -2,12 +2,12 @@ import type { FlashOutcome, FlashReport } from '@/flasher/flashReport'
 import type { HexBlock, ParsedHex } from '@/flasher/hexImage'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
-import { notifyPilot } from '@/shell/notifications'
 import { collectFlashTargets, hasPlaceFor, pagesToErase, readChipInfo, totalSize } from './memory'
 import type { ChipInfo, FlashPage, MemoryRegion } from './memory'
 import { isReadProtected, tellBoth, unprotect } from './readProtection'
 import { addressCommand, DfuFailure, DfuRequests, request, state } from './requests'
 import type { DfuTransport } from './requests'
+import { finishVerification } from './verification'
 
 /** Writes an image into a board in DFU mode, or only has the board start what it holds. */
 
@@ -131,15 +131,7 @@ export async function flashImage(
     read.push(data)
     if (data.length < block.bytes) break
   }
-  const isSame = image.data.every((block, i) => isEqual(block, read[i]))
-  console.log(`[USB DFU] Programming: ${isSame ? 'SUCCESSFUL' : 'FAILED'}`)
-  if (!isSame) {
-    report.flashingMessage(t('stm32ProgrammingFailed'), 'INVALID')
-    notifyPilot(t('programmingFailedNotification'))
-    return 'failed'
-  }
-  report.flashingMessage(t('stm32ProgrammingSuccessful'), 'VALID')
-  notifyPilot(t('programmingSuccessfulNotification'))
+  if (!finishVerification('[USB DFU]', image, read, report)) return 'failed'
   try {
     await leave(dfu, image.data[0]?.address ?? memory.start_address)
   } catch (error) {
@@ -249,18 +241,4 @@ async function readBlock(
     },
   )
   return read.subarray(0, length)
-}
-
-/** Says where the first difference is, if there is one. */
-function isEqual({ data, bytes }: HexBlock, read: Uint8Array = new Uint8Array()): boolean {
-  const at = data.findIndex((byte, i) => byte !== read[i])
-  if (at < 0) {
-    console.log(`[USB DFU] Verification successful, matching: ${bytes} bytes`)
-    return true
-  }
-  const found = read[at]
-  const expected = `expected: ${hex(data[at] ?? 0)}`
-  const received = `received: ${found === undefined ? 'missing' : hex(found)}`
-  console.log('[USB DFU] Verification failed on byte:', at, expected, received)
-  return false
 }

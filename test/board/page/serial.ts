@@ -1,6 +1,8 @@
 export interface SerialSetup {
   /** The board's address. */
-  url: string
+  url?: string
+  /** For a board in the page itself. Its "binary" socket carries bytes, its "cable" says that it is there. */
+  connect?: (kind: 'binary' | 'cable') => WebSocket
   usbVendorId?: number
   usbProductId?: number
   /** The pilot has let the page use the port before. */
@@ -17,7 +19,8 @@ export interface SerialSetup {
  * stands outside of it exists. Called again for another board, it puts a second port beside the first.
  */
 export function scriptedSerial({
-  url,
+  url = '',
+  connect = (kind) => new WebSocket(url, kind),
   usbVendorId = 0x0483,
   usbProductId = 0x5740,
   granted = true,
@@ -43,7 +46,7 @@ export function scriptedSerial({
         tell('open', options)
         if (socket) throw failure('InvalidStateError', 'The port is already open.')
         if (busy-- > 0) throw failure('NetworkError', 'Failed to open serial port.')
-        const opening = new WebSocket(url, 'binary')
+        const opening = connect('binary')
         opening.binaryType = 'arraybuffer'
         await new Promise((resolve, reject) => {
           opening.onopen = resolve
@@ -103,7 +106,7 @@ export function scriptedSerial({
   serial.append(port, ...(others ? [others as unknown as Node] : []))
   Object.defineProperty(navigator, 'serial', { value: serial, configurable: true })
 
-  const cable = new WebSocket(url, 'cable')
+  const cable = connect('cable')
   const found = new Promise<void>((resolve) => {
     cable.onmessage = ({ data: news }) => {
       const before = here

@@ -1,6 +1,7 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { clearLastBackup } from '@/flasher/backup'
 import { insertConfig } from '@/flasher/customDefaults'
+import { flashOverUart } from '@/flasher/flashOverUart'
 import type { FlashOutcome, FlashReport } from '@/flasher/flashReport'
 import type { ParsedHex } from '@/flasher/hexImage'
 import { rebootToBootloader } from '@/flasher/rebootToBootloader'
@@ -93,7 +94,7 @@ export async function flashFirmware(state: FlasherState, { onConnect = false } =
     }
     // Whatever is plugged in and selected during the questions is not meant.
     const { selectedDevice } = devicePicker
-    const isRunningBoard = isSerialPort(selectedDevice) && !onConnect
+    const isRunningBoard = isSerialPort(selectedDevice) && !state.noRebootSequence && !onConnect
     const path = isRunningBoard
       ? await backUpFirst(state, selectedDevice, progress)
       : selectedDevice
@@ -138,8 +139,12 @@ async function flashImage(
   const filename = state.firmware?.name ?? ''
   let path: string | undefined
   if (selectedDevice.startsWith('usb')) path = selectedDevice
-  else if (isSerialPort(selectedDevice) && !state.noRebootSequence) {
+  else if (isSerialPort(selectedDevice)) {
     reportUse('Flashing', filename)
+    if (state.noRebootSequence) {
+      const baudRate = state.flashManualBaud ? state.flashManualBaudRate : 115_200
+      return flashOverUart(selectedDevice, baudRate, image, state.eraseChip, progress)
+    }
     const options = {
       selectedBoard: state.firmware?.target?.target,
       isLocalFile: !state.firmware?.target,
