@@ -20,8 +20,8 @@ const longestWait = 30_000
 /** A "# " in the middle of a dump begins a remark; after the prompt nothing comes. */
 const promptSilence = 50
 
-const isInvalid = (byte: number) =>
-  (byte < 32 || byte > 126) && byte !== 9 && byte !== 10 && byte !== 13
+/** A board that still speaks the protocol. No single byte tells that: a name may hold any. */
+const startOfReply = /\$[MX][>!]/
 
 export const endsWithCliPrompt = (text: string) => /(# |#\r\n?|#\n|\n#)$/.test(text.slice(-4))
 
@@ -35,29 +35,29 @@ export function readDump(output: string): string | undefined {
   return isRefused || dump.trim() === '' ? undefined : dump
 }
 
-/** What a board says on its raw link, and when it last did. */
+/** What a board says on its raw link, a character for each byte, and when it last did. */
 export function createOutput() {
   let pieces: string[] = []
   let tail = ''
   let lastByte = 0
-  let invalid = 0
+  let hasReply = false
   return {
     add(bytes: Uint8Array) {
-      invalid += bytes.reduce((count, byte) => count + Number(isInvalid(byte)), 0)
       const piece = String.fromCharCode(...bytes)
       pieces.push(piece)
+      hasReply ||= startOfReply.test(tail + piece)
       tail = (tail + piece).slice(-4)
       lastByte = performance.now()
     },
     clear() {
       pieces = []
       tail = ''
-      invalid = 0
+      hasReply = false
       lastByte = performance.now()
     },
     text: () => pieces.join(''),
     silence: () => performance.now() - lastByte,
-    hasInvalid: () => invalid > 0,
+    hasReply: () => hasReply,
     endsWithPrompt: () => endsWithCliPrompt(tail),
   }
 }
@@ -70,7 +70,7 @@ async function waitForDump(output: Output, isOpen: () => boolean): Promise<strin
   const start = performance.now()
   while (isOpen()) {
     await pause(pollTime)
-    if (output.hasInvalid()) {
+    if (output.hasReply()) {
       console.error('AutoBackup: Aborting - the board is not in its command line')
       return undefined
     }

@@ -5,6 +5,7 @@ import {
   MSP_CLI_MIN_FIRMWARE,
   saveViaCli,
   sendCliCommand,
+  trimCommand,
 } from '@/msp/cli/cliCommands'
 import { CliClosedError } from '@/msp/protocol/commandLine'
 import { MspCode } from '@/msp/protocol/codes'
@@ -21,7 +22,7 @@ const pauseBetween = 15
 
 /** The commands that bring a backup back, onto settings that are all at their defaults. */
 export function restoreLines(backup: string): string[] {
-  const lines = backup.split(/\r?\n/).map((line) => line.trim())
+  const lines = backup.split('\n').map(trimCommand)
   const hasDefaults = lines.some((line) => line.toLowerCase() === 'defaults nosave')
   return hasDefaults ? lines : ['defaults nosave', ...lines]
 }

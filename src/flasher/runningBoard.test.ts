@@ -141,6 +141,28 @@ it('keeps a whole backup, and is content only when the pilot has it', async () =
   expect(getLastBackup()).toMatch(/^# version\n[^]*# master$/)
 })
 
+it('brings names back byte by byte', async () => {
+  const board = await plugIn()
+  // Each of these is a letter, a part of one, or nothing that anybody could print.
+  const name = 'set craft_name = $M\x1f\x7f\x80\xfc\xc3\xa0'
+  board.firmware.commands.diff = () => ['# version', name]
+  board.firmware.commands.set = () => []
+  saveTo({ name: 'backup.txt', _download: undefined as never })
+  const write = vi.spyOn(fileAccess, 'writeFile').mockResolvedValue()
+  expect(await backUp('serial_0', 115200)).toBe(true)
+  board.plugIn()
+  board.commands.length = 0
+  expect(await restore('serial_0', 115200, String(write.mock.calls[0]?.[1]))).toBe(0)
+  expect(board.commands).toEqual(['defaults nosave', name, 'save'])
+})
+
+it('takes the answer to a late request for no backup', async () => {
+  const board = await plugIn()
+  board.firmware.commands.diff = () => ['# version', '$M>\0\x01\x01']
+  expect(await backUp('serial_0', 115200)).toBe(false)
+  expect(getLastBackup()).toBeNull()
+})
+
 it('keeps nothing of a dump whose board goes away', async () => {
   const board = await plugIn()
   board.firmware.commands.diff = () => {

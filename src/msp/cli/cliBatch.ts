@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { pause } from '@/shell/pause'
-import { cliErrorLines, readDumpAll, sendCliCommand } from './cliCommands'
+import { cliErrorLines, readDumpAll, sendCliCommand, trimCommand } from './cliCommands'
 
 export interface BatchProgress {
   /** The place of the line just done, from 1 on. */
@@ -56,7 +56,7 @@ export function useCliBatch() {
         if (cancelled) break
         const progress = () =>
           onProgress?.({ index: i + 1, total, sent, errorCount: failed.length })
-        const command = line.trim()
+        const command = trimCommand(line)
         if (command === '' || command.startsWith('#')) {
           progress()
           continue

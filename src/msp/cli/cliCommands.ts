@@ -14,6 +14,12 @@ export function isMspCliSupported(): boolean {
   return isAtLeast(semantic, MSP_CLI_MIN_FIRMWARE)
 }
 
+/**
+ * A line as the board shall get it. `trim` would take more: a character stands for a byte here, and what
+ * it holds for a space may be the end of a name.
+ */
+export const trimCommand = (line: string): string => line.replace(/^[ \t\r\n]+|[ \t\r\n]+$/g, '')
+
 /** Gives the lines of the answer. */
 export const sendCliCommand = (command: string, { timeoutMs = 2000 } = {}): Promise<string[]> =>
   new Promise((resolve, reject) => {
