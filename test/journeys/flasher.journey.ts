@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { anyFirmware, hexFile } from '../board/chip/hexFile'
 import { scriptedSerial } from '../board/page/serial'
 import { expect, startApp, test } from './boards'
-import { makeChip, scriptUsb } from './chips'
+import { makeChip, makeUartChip, scriptUart, scriptUsb } from './chips'
 
 const start = 0x08000000
 const firmware = anyFirmware(9000)
@@ -104,4 +104,32 @@ test.describe('from a running board', () => {
     expect(board.commands).toEqual(['defaults nosave', setting, 'save'])
     await expect(page.getByRole('button', { name: 'Restore settings' })).toBeHidden()
   })
+})
+
+test.describe('a board in the bootloader of its serial port', () => {
+  test.use({ expectedErrors: [/STM32/] })
+  for (const what of ['flipped bit', 'unplug'] as const) {
+    test(`can be flashed again after this: ${what}`, async ({ page }) => {
+      await scriptUart(page)
+      await openFlasher(page, { expertMode: true })
+      // The last bit of the first packet that is read back.
+      const board = await makeUartChip(page, { fault: { at: 17, what } })
+      await board.plugIn()
+      const image = firmware.subarray(0, 600)
+      await load(page, 'wren.hex', hexFile([{ address: start, data: image }]))
+      await page.getByRole('tab', { name: 'Flash' }).click()
+      await page.getByRole('switch', { name: 'No reboot sequence' }).click()
+      await flashButton(page).click()
+      await expect(result(page)).toHaveText('Programming: FAILED')
+      expect(await board.started()).toBeUndefined()
+
+      if (what === 'unplug') await board.plugIn()
+      await flashButton(page).click()
+      await expect(result(page)).toHaveText('Programming: SUCCESSFUL')
+      expect(await board.read(start, image.length)).toEqual(image)
+      await expect.poll(board.started).toBe(start)
+      await page.getByRole('button', { name: 'Documentation & Support' }).click()
+      await expect(page.locator('.tab-help')).toBeVisible()
+    })
+  }
 })
