@@ -8,6 +8,8 @@ import type { Bench } from './measure'
 
 declare const chips: typeof import('../test/board/page/usb').chips
 declare const dfu: typeof import('../src/connection/dfuProtocol')
+declare const uart: typeof import('../test/board/page/uart').uart
+declare const flasher: typeof import('./flasherPage')
 
 const size = 1 << 20
 const start = 0x08000000
@@ -36,8 +38,13 @@ async function inPage(job: (size: number) => Promise<number>): Promise<number> {
   const browser = await chromium.launch({ executablePath: findChromium() })
   try {
     const page = await browser.newPage()
+    // Only a page with an address may keep settings.
+    await page.route('**', (route) => route.fulfill({ contentType: 'text/html', body: '' }))
+    await page.goto('http://localhost/')
     await page.addScriptTag({ content: await bundle('test/board/page/usb.ts', 'scriptedUsb') })
+    await page.addScriptTag({ content: await bundle('test/board/page/uart.ts', 'scriptedUart') })
     await page.addScriptTag({ content: await bundle('src/connection/dfuProtocol.ts', 'dfu') })
+    await page.addScriptTag({ content: await bundle('bench/flasherPage.ts', 'flasher') })
     return await page.evaluate(job, size)
   } finally {
     await browser.close()
@@ -81,4 +88,43 @@ const flashing: Bench = {
   },
 }
 
-export default [parsing, flashing]
+const flashingOverUart: Bench = {
+  title: '250 KiB written over a serial port that answers at once, and verified',
+  unit: 'ms',
+  bar: 2000,
+  run: () =>
+    inPage(async () => {
+      const address = 0x08000000
+      const chip = new uart.UartChip({
+        id: 0x414,
+        memories: [{ name: 'Internal Flash', start: address, pages: [[128, 2048, 'g']] }],
+      })
+      uart.port.plugIn(chip)
+      const bytes = 250 * 1024
+      const data = new Uint8Array(bytes).fill(1)
+      const image = {
+        data: [{ address, bytes, data }],
+        bytes_total: bytes,
+        end_of_file: true,
+        start_linear_address: 0,
+      }
+      const begin = performance.now()
+      const outcome = await flasher.flashOverUart('serial_0', 115200, image, false, {
+        flashingMessage() {},
+        flashProgress() {},
+      })
+      if (outcome !== 'success') throw new Error(`The run has ${outcome}.`)
+      return performance.now() - begin
+    }),
+  baseline: {
+    title: 'as many empty answers',
+    run: () =>
+      inPage(async () => {
+        const begin = performance.now()
+        for (let i = 0; i < 6000; i++) await Promise.resolve(new Uint8Array(256))
+        return performance.now() - begin
+      }),
+  },
+}
+
+export default [parsing, flashing, flashingOverUart]

@@ -45,12 +45,12 @@ function countPages(id: number, { data, bytes_total }: ParsedHex): number {
   if (family) console.log(logHead, 'Chip recognized as', family)
   if (!flashSize || !pageSize) throw new Error(`Chip NOT recognized: ${name}`)
   if (data.length === 0) throw new BootloaderFailure(t('stm32InvalidHex'))
-  if (bytes_total >= flashSize) {
-    throw new Error(`The image (${bytes_total} bytes) is bigger than the flash (${flashSize})`)
-  }
   const end = Math.max(...data.map(({ address, bytes }) => address + bytes)) - flashStart
   if (end > flashSize || data.some(({ address }) => address < flashStart)) {
     throw new BootloaderFailure(t('dfu_hex_address_errors'))
+  }
+  if (bytes_total >= flashSize) {
+    throw new Error(`The image (${bytes_total} bytes) leaves nothing of the flash (${flashSize})`)
   }
   return Math.ceil(end / pageSize)
 }
@@ -91,11 +91,13 @@ async function writeImage(
   console.log(logHead, 'Writing: done')
 
   report.flashingMessage(t('stm32Verifying'), 'VERIFYING')
-  const read = image.data.map(({ bytes }) => new Uint8Array(bytes))
-  for (const [i, block] of image.data.entries()) {
+  const read: Uint8Array[] = []
+  for (const block of image.data) {
+    const bytes = new Uint8Array(block.bytes)
+    read.push(bytes)
     for (const { address, from, data } of packetsOf(block)) {
       progress()
-      read[i]?.set(await chip.readMemory(address, data.length), from)
+      bytes.set(await chip.readMemory(address, data.length), from)
       moved += data.length
     }
   }

@@ -4,6 +4,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { anyFirmware, hexFile } from '../../../../test/board/chip/hexFile'
 import type { TargetRecord } from '@/account/buildApi'
 import { DeviceHandler } from '@/connection/deviceHandler'
+import { serial } from '@/connection/serial'
 import type { FlashOutcome } from '@/flasher/flashReport'
 import { useConnectionStore } from '@/shell/connection'
 import { createFlasherState } from './flasherState'
@@ -81,6 +82,22 @@ it('does not flash half of what was asked for, but all of it without the rest', 
   expect(state.lastFlashResult?.text).toBe('firmwareFlasherConfigTooLarge')
   await flashFirmware(state)
   expect(connect).toHaveBeenCalledTimes(1)
+})
+
+it.each([
+  { flashManualBaud: false, baudRate: 115_200 },
+  { flashManualBaud: true, baudRate: 57_600 },
+])('speaks to a waiting bootloader at $baudRate baud, and to no firmware', async (choice) => {
+  load()
+  const { baudRate, flashManualBaud } = choice
+  const path = 'serial_0'
+  vi.spyOn(DeviceHandler, 'currentSerialPorts', 'get').mockReturnValue([{ path }])
+  devicePicker.selectedDevice = path
+  Object.assign(state, { noRebootSequence: true, flashManualBaud, flashManualBaudRate: 57_600 })
+  const connect = vi.spyOn(serial, 'connect').mockResolvedValue(false)
+  await flashFirmware(state)
+  expect(connect.mock.calls).toEqual([[path, { baudRate, parityBit: 'even', stopBits: 'one' }]])
+  expect(state.lastFlashResult?.text).toBe('stm32ProgrammingFailed')
 })
 
 it('warns of development firmware once a day', async () => {
