@@ -4,6 +4,7 @@ import { useFlightControllerStore } from '@/msp/board/flightController'
 import { isExpertMode } from '@/shell/expertMode'
 import { t } from '@/shell/i18n'
 import { getConfig, setConfig } from '@/shell/settings'
+import { createCloudBuild } from './cloudBuild'
 import type { FlasherState } from './flasherState'
 
 /** What the build service compiles into a firmware. */
@@ -152,6 +153,7 @@ export async function loadBuildOptions(state: FlasherState, release: string): Pr
   // By the time of an answer, the pilot may have chosen another board or release.
   const isChosen = () => state.targetDetail === targetDetail
   Object.assign(build, { coreBuildMode: false, commitOptions: [], selectedCommit: undefined })
+  if (!state.isLoading) state.cloudBuild = createCloudBuild()
   if (!targetDetail?.cloudBuild) return
   build.lists = 'loading'
 
@@ -182,8 +184,15 @@ export async function loadBuildOptions(state: FlasherState, release: string): Pr
   ])
 }
 
+interface BuildRequest {
+  target: string
+  release: string
+  options: string[]
+  commit?: string
+}
+
 /** The choices as the service wants them. */
-export function buildRequest(build: BuildChoices, target: TargetRecord) {
+export function buildRequest(build: BuildChoices, target: TargetRecord): BuildRequest {
   const request = { target: target.target, release: target.release }
   if (!target.cloudBuild || build.coreBuildMode) return { ...request, options: ['CORE_BUILD'] }
   const expert = isExpertMode()
