@@ -135,7 +135,7 @@ it.each<[string, () => Promise<BuildOptions | null>]>([
 })
 
 it('drops the options of a release that is no longer chosen', async () => {
-  let answer = (_: BuildOptions) => {}
+  let answer: (options: BuildOptions) => void = () => {}
   vi.mocked(buildApi.loadOptions).mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
   const first = load()
   state.targetDetail = { ...target, release: '4.5.0' }

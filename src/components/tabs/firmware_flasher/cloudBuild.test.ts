@@ -157,6 +157,16 @@ it('ends with the tab', async () => {
   expect([asked, state.firmware]).toEqual([2, null])
 })
 
+it('builds nothing from options that it does not know', async () => {
+  script(() => success)
+  state.build.lists = 'missing'
+  await load()
+  expect(requests).toEqual([])
+  state.build.coreBuildMode = true
+  await load()
+  expect(requests).toMatchObject([{ options: ['CORE_BUILD'] }])
+})
+
 it('builds once, however often the pilot asks', async () => {
   script((time) => (time < 3 ? queued : success))
   await load(() => void handleLoadRemoteFile(state))
