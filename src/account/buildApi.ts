@@ -76,11 +76,17 @@ export interface BuildStatus {
 /** How long the lists of boards and releases are taken as they are, in milliseconds. */
 const cacheTime = 3_600_000
 
-async function send(path: string, request: RequestInit = {}): Promise<Response> {
+/** No answer may keep the pilot waiting for ever. */
+async function send(path: string, request: RequestInit = {}, seconds = 30): Promise<Response> {
   const address = serviceAddress('build') + path
   const token = await loginApi.getAccessToken()
   const headers = { ...request.headers, 'X-CFG-VER': useAppInfo().version }
-  return fetch(address, { ...request, headers: { ...headers, ...(token && bearer(token)) } })
+  const signal = AbortSignal.timeout(seconds * 1000)
+  return fetch(address, {
+    ...request,
+    signal,
+    headers: { ...headers, ...(token && bearer(token)) },
+  })
 }
 
 /** The answer, or null once the pilot has been told that there is none. */
@@ -140,7 +146,7 @@ export const buildApi = {
     fetchJson<{ request?: { options?: string[] } }>(`/api/builds/${part(buildKey)}/json`),
   /** The file at the path that `requestBuild` gave. */
   async loadTargetFirmware(path: string): Promise<Uint8Array | null> {
-    const answer = successful(await send(path))
+    const answer = successful(await send(path, {}, 120))
     return answer && new Uint8Array(await answer.arrayBuffer())
   },
 

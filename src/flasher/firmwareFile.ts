@@ -8,12 +8,18 @@ type FirmwareContent =
   | { type: 'UF2'; bytes: Uint8Array }
   | { type: 'BIN'; bytes: Uint8Array }
 
+/** The board and release that a firmware was built for, as they were then. */
+export interface BuiltTarget extends TargetRecord {
+  /** The state of the source. */
+  commitHash?: string
+}
+
 export type Firmware = FirmwareContent & {
   name: string
   /** In bytes of the image. */
   size: number
-  /** The board that it was built for; a file of the pilot does not say. */
-  target?: TargetRecord
+  /** What it was built for; a file of the pilot does not say. */
+  target?: BuiltTarget
 }
 
 /** The type of a file from its name or address, in lower case. */

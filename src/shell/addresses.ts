@@ -10,6 +10,8 @@ const servers = {
   analytics: '',
   build: '',
   chat: '',
+  /** Each state of the firmware's source, by its hash. */
+  commits: '',
   contributing: '',
   documentation: '',
   donation: '',

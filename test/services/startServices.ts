@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { setTimeout as pause } from 'node:timers/promises'
 import { accountRoutes } from './account'
 import { buildRoutes } from './build'
+import { cloudBuildRoutes } from './cloudBuilds'
 import { mapRoutes } from './map'
 import { preflightRoutes } from './preflight'
 import { presetRoutes } from './presets'
@@ -68,6 +69,7 @@ export async function startServices() {
   const routes = {
     ...analytics,
     ...accountRoutes(),
+    ...cloudBuildRoutes(),
     ...buildRoutes,
     ...mapRoutes,
     ...preflightRoutes,

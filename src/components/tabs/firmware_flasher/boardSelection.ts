@@ -22,3 +22,5 @@ export const createBoardSelection = (): BoardSelection => ({
   selectedFirmwareVersion: undefined,
   selectedBuildType: 0,
 })
+
+export const getSupportUrlForTarget = (target: string) => target && ''

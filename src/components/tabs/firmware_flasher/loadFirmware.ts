@@ -3,10 +3,14 @@ import type { TargetRecord } from '@/account/buildApi'
 import { hasCustomDefaultsArea } from '@/flasher/customDefaults'
 import { sanitizeConfigText } from '@/flasher/configText'
 import { fileExtension, readFirmware } from '@/flasher/firmwareFile'
+import type { BuiltTarget } from '@/flasher/firmwareFile'
 import { EVENT_CATEGORIES, withAnalytics } from '@/shell/analytics'
+import { useDialog } from '@/shell/dialogs/useDialog'
 import { fileAccess } from '@/shell/files'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
+import { buildRequest, hasOptions } from './buildOptions'
+import { createCloudBuild, requestCloudBuild } from './cloudBuild'
 import { flashingMessage } from './flasherState'
 import type { FlasherState } from './flasherState'
 
@@ -31,6 +35,16 @@ export function clearBoardConfig(state: FlasherState): void {
   state.configFilename = null
 }
 
+/**
+ * Without a configuration of the pilot's own, a board starts with its defaults, and never with those
+ * of another board.
+ */
+export function setDefaultConfig(state: FlasherState, target: TargetRecord | null): void {
+  if (state.configFilename) return
+  const lines = sanitizeConfigText([target?.configuration ?? []].flat().join('\n'))
+  state.config = lines?.join('\n') || null
+}
+
 export function clearBufferedFirmware(state: FlasherState): void {
   clearBoardConfig(state)
   state.firmware = null
@@ -48,7 +62,7 @@ export function processFile(
   state: FlasherState,
   data: string | Uint8Array,
   name: string,
-  target?: TargetRecord,
+  target?: BuiltTarget,
 ): boolean {
   state.firmware = null
   const firmware = readFirmware(name, data)
@@ -64,6 +78,7 @@ export function processFile(
     return false
   }
   state.firmware = markRaw({ ...firmware, target })
+  setDefaultConfig(state, target ?? state.targetDetail)
   showLoadedFirmware(state)
   return true
 }
@@ -98,6 +113,51 @@ function loadLocalConfig(state: FlasherState, name: string, text: string): void 
   }
   setBoardConfig(state, lines, name)
   flashingMessage(state, t('firmwareFlasherLoadedConfig'), 'NEUTRAL')
+}
+
+/** Nothing is built from options that are not there: without a radio protocol, nobody flies. */
+export const canLoadOnline = (state: FlasherState) =>
+  state.targetDetail !== null &&
+  (!hasOptions(state) || state.build.lists === 'loaded') &&
+  !state.isLoading &&
+  !state.isRunning &&
+  !state.restoreInProgress
+
+/** Whoever forgets the OSD finds out in his goggles, on the field. */
+async function confirmOsdProtocol(state: FlasherState): Promise<boolean> {
+  const isChosen = state.build.selectedProtocols.osd !== ''
+  if (isChosen || !hasOptions(state) || state.targetDetail?.release.startsWith('4.3.')) return true
+  return useDialog().showYesNo(
+    t('firmwareFlasherOSDProtocolNotSelected'),
+    i18n.getMessage('firmwareFlasherOSDProtocolNotSelectedDescription'),
+    {
+      yesText: t('firmwareFlasherOSDProtocolNotSelectedContinue'),
+      noText: t('firmwareFlasherOSDProtocolSelect'),
+    },
+  )
+}
+
+/** Has the build service make the chosen firmware, and loads it. */
+export async function handleLoadRemoteFile(state: FlasherState): Promise<void> {
+  if (!canLoadOnline(state) || !(await confirmOsdProtocol(state))) return
+  const { targetDetail } = state
+  // A board may have been plugged in and flashed during the question.
+  if (!canLoadOnline(state) || !targetDetail) return
+  state.isLoading = true
+  state.firmware = null
+  state.activeFlasherStep = 'flash'
+  flashingMessage(state, t('firmwareFlasherButtonDownloading'), 'NEUTRAL')
+  state.cloudBuild = createCloudBuild(targetDetail)
+  const { build, cloudBuild } = state
+  try {
+    const request = buildRequest(build, targetDetail)
+    const built = await requestCloudBuild(cloudBuild, targetDetail, request)
+    if (cloudBuild.isAbandoned) return
+    if ('data' in built) processFile(state, built.data, built.file, built.target)
+    else flashingMessage(state, built.text, built.type)
+  } finally {
+    state.isLoading = false
+  }
 }
 
 /** Has the pilot choose a firmware file, or a configuration for the firmware he loads next. */
