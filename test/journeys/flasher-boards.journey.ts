@@ -75,9 +75,9 @@ test('the boards are listed at once, however many there are', async ({ page, ser
 test.describe('without the service', () => {
   test.use({ expectedErrors: [/Failed to (load|fetch)/] })
   test('a file from the computer works', async ({ page, services }) => {
-    services.next('GET /build/api/targets', { hangUp: true })
+    services.next('GET /build/api/targets', { status: 500 })
     await openFlasher(page)
-    await expect(page.getByText('The boards could not be loaded')).toBeVisible()
+    await expect(page.getByText('The boards could not be loaded').first()).toBeVisible()
     const choosing = page.waitForEvent('filechooser')
     await page.getByRole('button', { name: 'Load Firmware [Local]' }).click()
     const buffer = Buffer.from(hexFile([{ address: 0x08000000, data: anyFirmware(100) }]))
