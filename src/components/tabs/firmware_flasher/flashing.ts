@@ -1,6 +1,7 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { clearLastBackup } from '@/flasher/backup'
 import { insertConfig } from '@/flasher/customDefaults'
+import { flashEspBinary } from '@/flasher/espFlasher'
 import type { FlashOutcome, FlashReport } from '@/flasher/flashReport'
 import type { ParsedHex } from '@/flasher/hexImage'
 import { rebootToBootloader } from '@/flasher/rebootToBootloader'
@@ -88,8 +89,8 @@ export async function flashFirmware(state: FlasherState, { onConnect = false } =
       return isSaved ? 'success' : 'failed'
     }
     if (firmware.type === 'BIN') {
-      progress.flashingMessage(t('firmwareFlasherEsp32NotSupported'), 'INVALID')
-      return 'failed'
+      reportUse('ESP32 Flashing', firmware.name)
+      return flashEspBinary(devicePicker.selectedDevice, firmware.bytes, progress)
     }
     // Whatever is plugged in and selected during the questions is not meant.
     const { selectedDevice } = devicePicker
