@@ -2,7 +2,10 @@
 import { EspChip, EspPort } from '../chip/esp'
 
 const port = new EspPort(new EspChip())
-const serial = Object.assign(new EventTarget(), { getPorts: async () => [port] })
+const serial = Object.assign(new EventTarget(), {
+  getPorts: async () => [port],
+  requestPort: async () => port,
+})
 Object.defineProperty(navigator, 'serial', { value: serial })
 
 /** What a test looks at, under this name. */

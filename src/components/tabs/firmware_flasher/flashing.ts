@@ -90,6 +90,10 @@ export async function flashFirmware(state: FlasherState, { onConnect = false } =
     }
     if (firmware.type === 'BIN') {
       reportUse('ESP32 Flashing', firmware.name)
+      // Nothing selects the port of such a board by itself, unless it is plugged in just now.
+      if (!isSerialPort(devicePicker.selectedDevice)) {
+        await DeviceHandler.requestDevicePermission('serial')
+      }
       return flashEspBinary(devicePicker.selectedDevice, firmware.bytes, progress)
     }
     // Whatever is plugged in and selected during the questions is not meant.
