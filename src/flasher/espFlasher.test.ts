@@ -33,14 +33,8 @@ function scriptLoader(fault?: string) {
           step('connect')
           return 'ESP32'
         }
-        async write(_: Uint8Array, onProgress: (written: number, total: number) => void) {
-          for (const [written, total] of [
-            [0, 0],
-            [1, 3],
-            [3, 3],
-          ] as const) {
-            onProgress(written, total)
-          }
+        async write(_: Uint8Array, onProgress: (share: number) => void) {
+          for (const share of [1 / 3, 1]) onProgress(share)
           step('write')
         }
         async restart() {

@@ -39,10 +39,8 @@ export async function flashEspBinary(
     console.log(logHead, 'Detected chip:', chip)
     flashingMessage(t('firmwareFlasherEsp32Detected', chip), 'NEUTRAL')
     flashingMessage(t('firmwareFlasherEsp32Flashing'), 'FLASHING')
-    await loader.write(image, (written, total) => {
-      // Written is not done: the chip has yet to be checked and to start.
-      if (total > 0) flashProgress(Math.min(99, Math.round((100 * written) / total)))
-    })
+    // Written is not done: the firmware has yet to be checked, and to start.
+    await loader.write(image, (share) => flashProgress(Math.min(99, Math.round(100 * share))))
     flashingMessage(t('firmwareFlasherEsp32Rebooting'), 'NEUTRAL')
     await loader.restart()
     flashProgress(100)

@@ -6,7 +6,7 @@ import { EspLoader } from './espLoader'
 
 beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
 
-const image = anyFirmware(100_001)
+const image = anyFirmware(200_001)
 
 function attach(fault?: EspFault) {
   const chip = new EspChip(fault)
@@ -18,11 +18,11 @@ it('writes an image, and has the chip start it', async () => {
   const { chip, port, loader } = attach()
   expect(await loader.connect()).toContain('ESP32-C3')
   const progress: number[] = []
-  await loader.write(image, (written, total) => progress.push(written / total))
-  expect([progress.at(0), progress.at(-1)]).toEqual([0, 1])
-  expect(chip.flash.subarray(0, image.length)).toEqual(image)
-  // What lies behind the image stays.
-  expect(chip.flash[26 * 4096]).toBe(0x55)
+  await loader.write(image, (share) => progress.push(share))
+  expect(progress).toEqual([0, 0.5, 0.5, 1])
+  expect(image.findIndex((byte, at) => byte !== chip.flash[at])).toBe(-1)
+  // What lies behind the image stays as it was.
+  expect(chip.flash[49 * 4096]).toBe(0x55)
 
   await loader.restart()
   expect([chip.running, chip.starts]).toEqual(['firmware', 1])
