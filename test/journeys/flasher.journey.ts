@@ -1,8 +1,12 @@
 import type { Page } from '@playwright/test'
 import { anyFirmware, hexFile } from '../board/chip/hexFile'
 import { scriptedSerial } from '../board/page/serial'
+import { bundle } from '../bundle'
 import { expect, startApp, test } from './boards'
 import { makeChip, makeUartChip, scriptUart, scriptUsb } from './chips'
+
+/** The scripted ESP chip of a page. */
+declare const esp: typeof import('../board/page/esp').esp
 
 const start = 0x08000000
 const firmware = anyFirmware(9000)
@@ -14,11 +18,11 @@ async function openFlasher(page: Page, settings = {}) {
   await page.getByRole('button', { name: 'Firmware Flasher' }).click()
 }
 
-async function load(page: Page, name: string, text: string) {
+async function load(page: Page, name: string, data: string | Uint8Array) {
   const choosing = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'More ways to load a firmware' }).click()
   await page.getByRole('menuitem', { name: 'Load Firmware [Local]' }).click()
-  await (await choosing).setFiles({ name, mimeType: '', buffer: Buffer.from(text) })
+  await (await choosing).setFiles({ name, mimeType: '', buffer: Buffer.from(data) })
 }
 
 const flashButton = (page: Page) => page.getByRole('button', { name: 'Flash Firmware' })
@@ -55,6 +59,20 @@ test.describe('when the cable is pulled', () => {
     await expect(result(page)).toHaveText('Programming: SUCCESSFUL')
     expect(await board.read(start, firmware.length)).toEqual(firmware)
   })
+})
+
+test('a pilot flashes an ESP board', async ({ page }) => {
+  await page.addInitScript(await bundle('test/board/page/esp.ts', 'scriptedEsp'))
+  await openFlasher(page)
+  await load(page, 'wren.bin', firmware)
+  await flashButton(page).click()
+  await expect(result(page)).toHaveText('Programming: SUCCESSFUL')
+  const [written, starts] = await page.evaluate(
+    (length) => [[...esp.flash.subarray(0, length)], esp.starts] as const,
+    firmware.length,
+  )
+  expect(Uint8Array.from(written)).toEqual(firmware)
+  expect(starts).toBe(1)
 })
 
 test('a damaged file is refused before anything is flashed', async ({ page }) => {

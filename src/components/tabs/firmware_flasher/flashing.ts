@@ -1,6 +1,7 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { clearLastBackup } from '@/flasher/backup'
 import { insertConfig } from '@/flasher/customDefaults'
+import { flashEspBinary } from '@/flasher/espFlasher'
 import { flashOverUart } from '@/flasher/flashOverUart'
 import type { FlashOutcome, FlashReport } from '@/flasher/flashReport'
 import type { ParsedHex } from '@/flasher/hexImage'
@@ -89,8 +90,12 @@ export async function flashFirmware(state: FlasherState, { onConnect = false } =
       return isSaved ? 'success' : 'failed'
     }
     if (firmware.type === 'BIN') {
-      progress.flashingMessage(t('firmwareFlasherEsp32NotSupported'), 'INVALID')
-      return 'failed'
+      reportUse('ESP32 Flashing', firmware.name)
+      // Nothing selects the port of such a board by itself, unless it is plugged in just now.
+      if (!isSerialPort(devicePicker.selectedDevice)) {
+        await DeviceHandler.requestDevicePermission('serial')
+      }
+      return flashEspBinary(devicePicker.selectedDevice, firmware.bytes, progress)
     }
     // Whatever is plugged in and selected during the questions is not meant.
     const { selectedDevice } = devicePicker

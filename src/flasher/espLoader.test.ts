@@ -1,0 +1,42 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import { EspChip, EspPort } from '../../test/board/chip/esp'
+import type { EspFault } from '../../test/board/chip/esp'
+import { anyFirmware } from '../../test/board/chip/hexFile'
+import { EspLoader } from './espLoader'
+
+beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
+
+const image = anyFirmware(200_001)
+
+function attach(fault?: EspFault) {
+  const chip = new EspChip(fault)
+  const port = new EspPort(chip) as EspPort & SerialPort
+  return { chip, port, loader: new EspLoader(port, 460_800) }
+}
+
+it('writes an image, and has the chip start it', async () => {
+  const { chip, port, loader } = attach()
+  expect(await loader.connect()).toContain('ESP32-C3')
+  const progress: number[] = []
+  await loader.write(image, (share) => progress.push(share))
+  expect(progress).toEqual([0, 0.5, 0.5, 1])
+  expect(image.findIndex((byte, at) => byte !== chip.flash[at])).toBe(-1)
+  // What lies behind the image stays as it was.
+  expect(chip.flash[49 * 4096]).toBe(0x55)
+
+  await loader.restart()
+  expect([chip.running, chip.starts]).toEqual(['firmware', 1])
+  await loader.disconnect()
+  expect(port.readable).toBeNull()
+})
+
+it.each([
+  { on: 'FLASH_DEFL_DATA', what: 'unplug', text: 'lost' },
+  { on: 'FLASH_DEFL_END', what: 'flipped bit', text: 'does not match' },
+  { on: 'SPI_FLASH_MD5', what: 'refusal', text: 'md5' },
+] as const)('says so when the image does not arrive: $what', async ({ text, ...fault }) => {
+  const { loader } = attach(fault)
+  await loader.connect()
+  await expect(loader.write(image, () => {})).rejects.toThrow(text)
+  await loader.disconnect()
+})

@@ -1,0 +1,63 @@
+import { ESPLoader, Transport } from 'esptool-js'
+import { md5 } from '@/shell/hashes'
+import { pause } from '@/shell/pause'
+
+/**
+ * The library unpacks byte by byte what it has packed, to know how long to wait. In one piece, an image
+ * that is mostly empty would leave the page without a sign of life for many seconds.
+ */
+const pieceSize = 1 << 17
+
+const tell = (text: string) => console.log('[ESP32]', text)
+
+/** The boot loader of an ESP chip at a serial port. Loaded with the first chip that is flashed. */
+export class EspLoader {
+  private readonly transport: Transport
+  private readonly loader: ESPLoader
+
+  constructor(
+    private readonly port: SerialPort,
+    baudrate: number,
+  ) {
+    this.transport = new Transport(port)
+    const terminal = { clean() {}, write: tell, writeLine: tell }
+    this.loader = new ESPLoader({ transport: this.transport, baudrate, terminal })
+  }
+
+  /** Opens the port and has the chip wait for firmware. Gives what kind of chip it is. */
+  connect = (): Promise<string> => this.loader.main()
+
+  /** Writes a whole image, and has the chip say what it holds then. Tells the share that is written. */
+  async write(image: Uint8Array, onProgress: (share: number) => void): Promise<void> {
+    // The library itself waits a quarter of a minute for a chip that is gone.
+    const lost = new Promise<never>((_, reject) => {
+      const tellLoss = () => reject(new Error('The device has been lost'))
+      this.port.addEventListener('disconnect', tellLoss, { once: true })
+    })
+    const pieces = Array.from({ length: Math.ceil(image.length / pieceSize) }, (_, i) => {
+      const address = i * pieceSize
+      return { data: image.subarray(address, address + pieceSize), address }
+    })
+    const written = this.loader.writeFlash({
+      fileArray: pieces,
+      flashSize: 'keep',
+      flashMode: 'keep',
+      flashFreq: 'keep',
+      eraseAll: false,
+      compress: true,
+      reportProgress: (piece, sent, total) => onProgress((piece + sent / total) / pieces.length),
+      calculateMD5Hash: md5,
+    })
+    await Promise.race([written, lost])
+  }
+
+  /** The library's own reset only lets go of a line that it has never pulled. */
+  async restart(): Promise<void> {
+    await this.transport.setDTR(false)
+    await this.transport.setRTS(true)
+    await pause(200)
+    await this.transport.setRTS(false)
+  }
+
+  disconnect = (): Promise<void> => this.transport.disconnect()
+}
