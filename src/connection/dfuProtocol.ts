@@ -84,7 +84,8 @@ export class DfuProtocol extends Emitter<TransportEvents> {
   /** Has the pilot choose a device, which is then taken for one that has just been plugged in. */
   async requestNewDevice(): Promise<DeviceRecord | undefined> {
     const device = await this.requestPermission()
-    if (device) this.dispatch('addedDevice', device)
+    const isAnnounced = this.transport.emitsAddedDeviceOnPermissionGrant
+    if (device && !isAnnounced) this.dispatch('addedDevice', device)
     return device
   }
 

@@ -1,6 +1,7 @@
 import { serial } from '@/connection/serial'
 import { errorText } from '@/shell/errorText'
 import { t } from '@/shell/i18n'
+import { pause } from '@/shell/pause'
 import { isDesktopShell, isNativeShell } from '@/shell/platform'
 import type { EspLoader } from './espLoader'
 import type { FlashOutcome, FlashReport } from './flashReport'
@@ -51,7 +52,8 @@ export async function flashEspBinary(
     flashingMessage(t('firmwareFlasherEsp32Failed', errorText(error)), 'INVALID')
     return 'failed'
   } finally {
-    await loader?.disconnect().catch((error: unknown) => {
+    // The library waits for ever for a port that somebody still writes to.
+    await Promise.race([loader?.disconnect(), pause(5000)]).catch((error: unknown) => {
       console.warn(logHead, 'Transport disconnect error (can be ignored):', error)
     })
   }

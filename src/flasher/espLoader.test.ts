@@ -30,6 +30,14 @@ it('writes an image, and has the chip start it', async () => {
   expect(port.readable).toBeNull()
 })
 
+it('has started a chip that takes its port along', async () => {
+  const { port, loader } = attach()
+  vi.spyOn(port, 'setSignals').mockImplementation(async ({ requestToSend }) => {
+    if (requestToSend === false) throw new Error('The device has been lost.')
+  })
+  await expect(loader.restart()).resolves.toBeUndefined()
+})
+
 it.each([
   { on: 'FLASH_DEFL_DATA', what: 'unplug', text: 'lost' },
   { on: 'FLASH_DEFL_END', what: 'flipped bit', text: 'does not match' },

@@ -1,4 +1,5 @@
 import { ESPLoader, Transport } from 'esptool-js'
+import { errorText } from '@/shell/errorText'
 import { md5 } from '@/shell/hashes'
 import { pause } from '@/shell/pause'
 
@@ -56,7 +57,11 @@ export class EspLoader {
     await this.transport.setDTR(false)
     await this.transport.setRTS(true)
     await pause(200)
-    await this.transport.setRTS(false)
+    try {
+      await this.transport.setRTS(false)
+    } catch (error) {
+      tell(`A chip with a USB port of its own is gone with the reset: ${errorText(error)}`)
+    }
   }
 
   disconnect = (): Promise<void> => this.transport.disconnect()

@@ -52,6 +52,8 @@ function createPort(info: DeviceInfo) {
 /** USB devices in DFU mode, in the Android shell. */
 export class AndroidDfuTransport extends DeviceList {
   readonly logHead = '[ANDROID-DFU]'
+  /** A device that the pilot has just granted is in the list, and announced, at once. */
+  readonly emitsAddedDeviceOnPermissionGrant = true
   /** The path of the open device. */
   currentPortPath?: string
 
@@ -59,7 +61,12 @@ export class AndroidDfuTransport extends DeviceList {
     super()
     void listenTo('DravolinexDfu', {
       deviceAttached: (info: DeviceInfo) => this.addDevice(createPort(info)),
-      deviceDetached: (info: DeviceInfo) => this.removeDevice(createPort(info).path),
+      deviceDetached: (info: DeviceInfo) => {
+        const { path } = createPort(info)
+        // A run on it ends with its next request.
+        if (path === this.currentPortPath) this.currentPortPath = undefined
+        this.removeDevice(path)
+      },
     })
   }
 
@@ -67,6 +74,7 @@ export class AndroidDfuTransport extends DeviceList {
     try {
       const { devices } = await getAndroidDfuPlugin().getDevices()
       this.devices = devices.map(createPort)
+      console.log(this.logHead, 'Loaded', devices.length, 'DFU devices')
     } catch (error) {
       console.error(this.logHead, 'Error loading devices:', error)
       this.devices = []
@@ -75,8 +83,15 @@ export class AndroidDfuTransport extends DeviceList {
   }
 
   async requestPermission(): Promise<DeviceRecord | undefined> {
+    console.log(this.logHead, 'Requesting DFU USB permissions...')
     const [info] = (await getAndroidDfuPlugin().requestPermission()).devices
-    return info && this.addDevice(createPort(info))
+    if (!info) {
+      console.log(this.logHead, 'No DFU device found or permission denied')
+      return undefined
+    }
+    const device = this.addDevice(createPort(info))
+    console.log(this.logHead, 'DFU permission granted for', device.path)
+    return device
   }
 
   /** The first device there is. Here, one that was there before counts as well. */
@@ -132,7 +147,8 @@ export class AndroidDfuTransport extends DeviceList {
   ): Promise<ControlResult> {
     const transfer = { request, value, index, length }
     const { status, data } = await getAndroidDfuPlugin().controlTransferIn(transfer)
-    return { status, data: hexToBytes(status === 'ok' ? data : '') }
+    if (status !== 'ok') throw new Error(`USB controlTransferIn failed: ${status}`)
+    return { status, data: hexToBytes(data) }
   }
 
   async controlTransferOut(

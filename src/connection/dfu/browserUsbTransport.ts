@@ -18,6 +18,7 @@ const identity = ({ serialNumber, vendorId, productId }: USBDevice) =>
 /** USB devices in DFU mode, in a browser. */
 export class BrowserUsbTransport extends UsbTransport {
   readonly logHead = '[BROWSER-USB]'
+  readonly emitsAddedDeviceOnPermissionGrant = false
   /** The open device. */
   usbDevice: USBDevice | null = null
 

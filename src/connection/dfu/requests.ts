@@ -2,7 +2,6 @@ import { pause } from '@/shell/pause'
 import type { DeviceRecord } from '../transport'
 import { memoryFor } from './memory'
 import type { MemoryRegion } from './memory'
-import { UsbTimeoutError } from './usbTransport'
 import type { ControlResult, ControlSetup, DfuFunctionalDescriptor } from './usbTransport'
 
 /** What a run needs of a USB transport. */
@@ -62,7 +61,7 @@ export interface DfuStatus {
 
 const setAddressPointer = 0x21
 const maxAttempts = 100
-const maxTimeouts = 3
+const maxFailures = 3
 
 /** Timers of 0 ms would take most of a run. */
 const wait = async (milliseconds: number) => {
@@ -80,7 +79,8 @@ export function addressCommand(code: number, address: number): Uint8Array {
 /** The requests of one run, one after the other. */
 export class DfuRequests {
   currentAlt = 0
-  private timeouts = 0
+  /** How many requests have failed since the last answer. */
+  private failures = 0
 
   constructor(
     readonly transport: DfuTransport,
@@ -92,13 +92,13 @@ export class DfuRequests {
   private async attempt<T>(direction: string, code: number, job: Promise<T>) {
     try {
       const result = await job
-      this.timeouts = 0
+      this.failures = 0
       return { result }
     } catch (error) {
       console.error(`[USB DFU] USB controlTransfer ${direction} failed for request:`, code, error)
-      this.timeouts = error instanceof UsbTimeoutError ? this.timeouts + 1 : 0
       if (!this.transport.getConnectedDevice()) throw new DfuFailure('The device is gone')
-      if (this.timeouts >= maxTimeouts) throw new DfuFailure('The device does not answer any more')
+      if (++this.failures >= maxFailures)
+        throw new DfuFailure('The device does not answer any more')
       return undefined
     }
   }
@@ -109,8 +109,7 @@ export class DfuRequests {
 
   private async controlIn(code: number, value: number, length: number) {
     const transfer = this.transport.controlTransferIn(this.setup(code, value), length)
-    const answer = (await this.attempt('IN', code, transfer))?.result
-    return answer?.status === 'ok' ? answer.data : undefined
+    return (await this.attempt('IN', code, transfer))?.result.data
   }
 
   async controlOut(code: number, value = 0, data?: Uint8Array): Promise<void> {

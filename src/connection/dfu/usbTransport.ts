@@ -37,11 +37,6 @@ export interface DfuFunctionalDescriptor {
   bcdDFUVersion: number
 }
 
-/** The device has not answered in time; it may be gone. */
-export class UsbTimeoutError extends Error {
-  override readonly name = 'UsbTimeoutError'
-}
-
 const requestTimeout = 5000
 const getDescriptor = 6
 const descriptorType = { configuration: 2, string: 3, interface: 4, dfu: 0x21 }
@@ -106,7 +101,7 @@ export abstract class UsbTransport extends Emitter<TransportEvents> {
     let timer: ReturnType<typeof setTimeout> | undefined
     const limit = new Promise<never>((_, reject) => {
       const text = `${this.logHead} USB ${label} timed out after ${requestTimeout}ms`
-      timer = setTimeout(() => reject(new UsbTimeoutError(text)), requestTimeout)
+      timer = setTimeout(() => reject(new Error(text)), requestTimeout)
     })
     try {
       return await Promise.race([request, limit])
