@@ -12,7 +12,7 @@ async function chooseBoard(page: Page) {
   await page.getByRole('button', { name: 'Firmware Flasher' }).click()
   await page.getByRole('button', { name: 'Board', exact: true }).click()
   await page.keyboard.type('wren')
-  await page.getByRole('option', { name: 'WREN7' }).click()
+  await page.getByRole('option', { name: 'Wren 7', exact: true }).click()
   await expect(loadOnline(page)).toBeEnabled()
 }
 
@@ -41,9 +41,14 @@ test('a pilot has firmware built for his board, as he wants it', async ({ page, 
   await expect(page.getByRole('button', { name: 'Flash Firmware' })).toBeEnabled()
   const requests = services.heard.filter(({ path }) => path === '/build/api/builds')
   expect(requests.map(({ body }) => (JSON.parse(body) as { options: string[] }).options)).toEqual([
-    ['CLOUD_BUILD', 'USE_SERIALRX_CRSF', '-1', 'USE_OSD_HD', 'USE_DSHOT', 'USE_ACRO_TRAINER'].concat(
-      ['USE_LED_STRIP', 'USE_PINIO', 'USE_VTX'],
-    ),
+    [
+      'CLOUD_BUILD',
+      'USE_SERIALRX_CRSF',
+      '-1',
+      'USE_OSD_HD',
+      'USE_DSHOT',
+      'USE_ACRO_TRAINER',
+    ].concat(['USE_LED_STRIP', 'USE_PINIO', 'USE_VTX']),
   ])
 
   await loadOnline(page).click()
