@@ -27,16 +27,18 @@ test('a pilot has his board found, and is warned when he flashes another', async
   await openFlasher(page, { backupOnFlash: 0 })
   await page.getByRole('button', { name: 'Detect' }).click()
   await expect(boardMenu(page)).toHaveText('Wren 7')
-  await expect(page.getByText('Verified by the developers')).toBeVisible()
-  await expect(page.getByRole('combobox', { name: 'Firmware Version' })).toHaveText('4.5.10 [2026]')
+  await expect(page.getByText('Verified by the firmware')).toBeVisible()
+  await expect(page.getByRole('combobox', { name: 'Firmware Version' })).toHaveText(
+    '4.5.10 [Newest]',
+  )
 
   // A name from a service is text, whatever it holds.
   const target = '<img src=x onerror=alert(1)>'
   const record = { target, release: '4.5.10', releaseType: 'Stable', cloudBuild: false }
-  services.next('GET /build/api/builds/4.5.10/QUAIL4', { body: record })
+  services.next('GET /build/api/builds/4.5.10/DODOF3', { body: record })
   await boardMenu(page).click()
-  await page.getByRole('option', { name: 'QUAIL4' }).click()
-  await expect(page.getByText('This is an older board')).toBeVisible()
+  await page.getByRole('option', { name: 'DODOF3' }).click()
+  await expect(page.getByText('A legacy board')).toBeVisible()
   await loadOnline(page).click()
   await expect(page.getByText('10,248 bytes', { exact: true })).toBeVisible()
   board.requests.length = 0
@@ -73,11 +75,11 @@ test('the boards are listed at once, however many there are', async ({ page, ser
 })
 
 test.describe('without the service', () => {
-  test.use({ expectedErrors: [/Failed to (load|fetch)/] })
+  test.use({ expectedErrors: [/Failed to load|has not answered/] })
   test('a file from the computer works', async ({ page, services }) => {
     services.next('GET /build/api/targets', { status: 500 })
     await openFlasher(page)
-    await expect(page.getByText('The boards could not be loaded').first()).toBeVisible()
+    await expect(page.getByText('are listed here while it can be reached')).toBeVisible()
     const choosing = page.waitForEvent('filechooser')
     await page.getByRole('button', { name: 'Load Firmware [Local]' }).click()
     const buffer = Buffer.from(hexFile([{ address: 0x08000000, data: anyFirmware(100) }]))

@@ -12,7 +12,7 @@ async function chooseBoard(page: Page) {
   await page.getByRole('button', { name: 'Firmware Flasher' }).click()
   await page.getByRole('button', { name: 'Board', exact: true }).click()
   await page.keyboard.type('wren')
-  await page.getByRole('option', { name: 'Wren 7' }).click()
+  await page.getByRole('option', { name: 'Wren 7', exact: true }).click()
   await expect(loadOnline(page)).toBeEnabled()
 }
 
@@ -69,8 +69,9 @@ test.describe('when the build service fails', () => {
     await page.getByRole('button', { name: 'Cancel' }).click()
     await expect(page.getByText('The build was cancelled').first()).toBeVisible()
     await loadOnline(page).click()
-    await page.clock.runFor(5000)
-    await page.clock.runFor(5000)
-    await expect(loaded(page)).toBeVisible()
+    await expect(async () => {
+      await page.clock.runFor(5000)
+      await expect(loaded(page)).toBeVisible({ timeout: 100 })
+    }).toPass()
   })
 })

@@ -1,50 +1,57 @@
 import type { Routes } from './startServices'
 
-const targets = [
-  { target: 'QUAIL4', group: 'legacy' },
-  { target: 'SPARROW', group: 'supported' },
+const boards = [
   { target: 'Wren 7', group: 'supported' },
-  { target: 'FINCHF7', group: 'unsupported' },
-  { target: 'MARTIN' },
-  { target: 'OWLH7', group: 'beta' },
+  { target: 'WREN7MINI', group: 'supported' },
+  { target: 'SWIFTH743', group: 'supported' },
+  { target: 'ROBINF405', group: 'unsupported' },
+  { target: 'FINCHF722' },
+  { target: 'DODOF3', group: 'legacy' },
+  { target: 'CUCKOOG4', group: 'beta' },
 ]
-
-const release = (release: string, type = 'Stable', more = {}) => ({
-  release,
-  type,
-  label: type === 'Unstable' ? 'nightly' : '2026',
-  withdrawn: false,
-  ...more,
-})
+/** This one has its firmware ready; for all others it is built on request. */
+const readyMade = 'DODOF3'
 
 const releases = [
-  release('4.5.2'),
-  release('4.6.0-RC2', 'ReleaseCandidate'),
-  release('4.5.10'),
-  release('4.5.11', 'Stable', { withdrawn: true }),
-  release('4.7.0-alpha', 'Unstable'),
-  release('4.3.1'),
+  { release: '4.5.2', label: 'Maintenance', type: 'Stable' },
+  { release: '2026.6.0-RC1', label: 'Test it', type: 'ReleaseCandidate' },
+  { release: '4.5.10', label: 'Newest', type: 'Stable' },
+  { release: '4.5.11', label: 'Drifts', type: 'Stable', withdrawn: true },
+  { release: '2026.12.0-dev', label: 'Tonight', type: 'Unstable' },
 ]
 
-/** The QUAIL4 gets what was built for everybody, and has no defaults. */
-const record = (release: string, target: string) => ({
-  target,
-  release,
-  releaseType: releases.find((known) => known.release === release)?.type,
-  cloudBuild: target !== 'QUAIL4',
-  configuration: target === 'QUAIL4' ? undefined : [`# the defaults of ${target}`],
-  manufacturer: 'WRNL',
-  mcu: 'STM32F7X2',
-  date: '07-Mar-2026',
-  releaseUrl: `https://releases.invalid/${release}`,
-  group: targets.find((known) => known.target === target)?.group,
-})
-
+/** The boards, their releases, and what there is to know of each release for each board. */
 export const buildRoutes: Routes = {
   'GET /build/api/app/devices': () => ({ body: {} }),
-  'GET /build/api/app/sponsors/*/landing': () => ({ body: '' }),
-  'GET /build/api/app/sponsors/*/flash': () => ({ body: '' }),
-  'GET /build/api/targets': () => ({ body: targets }),
-  'GET /build/api/targets/*': () => ({ body: { releases } }),
-  'GET /build/api/builds/*/*': (_, release, target) => ({ body: record(release, target) }),
+  'GET /build/api/app/sponsors/*/*': () => ({ body: '' }),
+  'GET /build/api/targets': () => ({ body: boards }),
+  'GET /build/api/targets/*': (_, target) =>
+    boards.some((board) => board.target === target)
+      ? { body: { target, releases } }
+      : { status: 404 },
+  'GET /build/api/builds/*/*': (_, version, name) => {
+    const board = boards.find(({ target }) => target === name)
+    const found = releases.find(({ release }) => release === version)
+    if (!board || !found) return { status: 404 }
+    return {
+      body: {
+        ...board,
+        release: version,
+        releaseType: found.type,
+        cloudBuild: name !== readyMade,
+        configuration: name === 'SWIFTH743' ? undefined : [`# ${name}`, 'resource MOTOR 1 B00'],
+        manufacturer: 'WRNL',
+        mcu: 'STM32F745',
+        date: '2026-03-07',
+        releaseUrl: 'https://example.com/releases',
+      },
+    }
+  },
 }
+
+/** So many boards that nobody reads them all. */
+export const manyBoards = (count: number) =>
+  Array.from({ length: count }, (_, i) => ({
+    target: `BOARD${i}F${4 + (i % 4)}`,
+    group: ['supported', 'unsupported', 'legacy'][i % 3],
+  }))

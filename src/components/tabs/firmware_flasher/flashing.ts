@@ -21,7 +21,7 @@ import { clearBoardConfig, clearBufferedFirmware, saveFirmware } from './loadFir
 const logHead = '[FIRMWARE_FLASHER]'
 const { devicePicker, dfuProtocol } = DeviceHandler
 
-const isSerialPort = (path: string) =>
+export const isSerialPort = (path: string) =>
   DeviceHandler.currentSerialPorts.some((port) => port.path === path)
 
 /**

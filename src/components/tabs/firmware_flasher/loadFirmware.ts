@@ -1,5 +1,4 @@
 import { markRaw } from 'vue'
-import type { TargetRecord } from '@/account/buildApi'
 import { hasCustomDefaultsArea } from '@/flasher/customDefaults'
 import { sanitizeConfigText } from '@/flasher/configText'
 import { fileExtension, readFirmware } from '@/flasher/firmwareFile'
@@ -37,10 +36,11 @@ export function clearBoardConfig(state: FlasherState): void {
 
 /**
  * Without a configuration of the pilot's own, a board starts with its defaults, and never with those
- * of another board.
+ * of another board. A file is for the chosen one.
  */
-export function setDefaultConfig(state: FlasherState, target: TargetRecord | null): void {
+export function setDefaultConfig(state: FlasherState): void {
   if (state.configFilename) return
+  const target = state.firmware?.target ?? state.targetDetail
   const lines = sanitizeConfigText([target?.configuration ?? []].flat().join('\n'))
   state.config = lines?.join('\n') || null
 }
@@ -78,7 +78,7 @@ export function processFile(
     return false
   }
   state.firmware = markRaw({ ...firmware, target })
-  setDefaultConfig(state, target ?? state.targetDetail)
+  setDefaultConfig(state)
   showLoadedFirmware(state)
   return true
 }

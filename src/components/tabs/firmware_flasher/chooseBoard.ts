@@ -1,0 +1,149 @@
+import { buildApi } from '@/account/buildApi'
+import type { Target, TargetRecord } from '@/account/buildApi'
+import { DeviceHandler } from '@/connection/deviceHandler'
+import { readBoardName } from '@/flasher/boardDetector'
+import { addresses } from '@/shell/addresses'
+import { useConnectionStore } from '@/shell/connection'
+import { i18n, t } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
+import { pause } from '@/shell/pause'
+import { isOnlineAndUnmetered, setConfig } from '@/shell/settings'
+import { findTarget, offeredReleases } from './boardSelection'
+import type { BoardSelection, Release } from './boardSelection'
+import { loadBuildOptions } from './buildOptions'
+import { createCloudBuild } from './cloudBuild'
+import { flashingMessage } from './flasherState'
+import type { FlasherState } from './flasherState'
+import { isSerialPort } from './flashing'
+import { setDefaultConfig } from './loadFirmware'
+
+/** What follows when a pilot chooses a board or a release, or has his board detected. */
+
+const logHead = '[FIRMWARE_FLASHER]'
+
+/**
+ * Asks the build service what follows from a choice. Gives null when it has no answer, and nothing
+ * when the pilot has chosen anew meanwhile.
+ */
+async function ask<T>(boards: BoardSelection, question: () => Promise<T | null>) {
+  const choice = Symbol()
+  boards.choice = choice
+  boards.lists = 'loading'
+  let answer: T | null = null
+  try {
+    if (addresses.build && isOnlineAndUnmetered()) answer = await question()
+  } catch (error) {
+    console.error(logHead, 'The build service has not answered:', error)
+  }
+  if (boards.choice !== choice) return undefined
+  boards.lists = answer ? 'loaded' : 'missing'
+  return answer
+}
+
+/** The entries of a list that bear a name. A list of another shape, or of none, is no answer. */
+function named<T>(list: unknown, name: keyof T): T[] | null {
+  if (!Array.isArray(list)) return null
+  const entries = list.filter((entry: T | null) => typeof entry?.[name] === 'string')
+  return entries.length > 0 ? entries : null
+}
+
+export async function loadTargets({ boards }: FlasherState): Promise<void> {
+  const targets = await ask(boards, async () =>
+    named<Target>(await buildApi.loadTargets(), 'target'),
+  )
+  if (targets) boards.targets = targets
+}
+
+export async function onBoardChange(state: FlasherState, board: string): Promise<void> {
+  state.boards.selectedBoard = board
+  await loadReleases(state)
+}
+
+/** Offers the releases of the chosen board, and chooses the newest. */
+async function loadReleases(state: FlasherState): Promise<void> {
+  const { boards } = state
+  const { selectedBoard } = boards
+  boards.firmwareVersionOptions = []
+  selectRelease(state, undefined)
+  if (!selectedBoard) return
+  const releases = await ask(boards, async () =>
+    named<Release>((await buildApi.loadTargetReleases(selectedBoard))?.releases, 'release'),
+  )
+  if (!releases) return
+  boards.firmwareVersionOptions = offeredReleases(releases, boards.selectedBuildType)
+  const newest = boards.firmwareVersionOptions[0]
+  if (newest) await onFirmwareVersionChange(state, newest.release)
+}
+
+/** Firmware that was built for another choice goes; a file of the pilot's own stays. */
+function selectRelease(state: FlasherState, release: string | undefined) {
+  state.boards.selectedFirmwareVersion = release
+  state.targetDetail = null
+  if (state.firmware?.target) state.firmware = null
+  if (!state.isLoading) state.cloudBuild = createCloudBuild()
+  setDefaultConfig(state)
+  if (!state.firmware && !state.isLoading) {
+    flashingMessage(state, t('firmwareFlasherLoadFirmwareFile'), 'NEUTRAL')
+  }
+}
+
+export async function onFirmwareVersionChange(state: FlasherState, release: string): Promise<void> {
+  const { boards } = state
+  const board = boards.selectedBoard ?? ''
+  selectRelease(state, release)
+  const records = await ask(boards, async () =>
+    named<TargetRecord>([await buildApi.loadTarget(board, release)], 'target'),
+  )
+  if (!records?.[0]) return
+  state.targetDetail = records[0]
+  setDefaultConfig(state)
+  await loadBuildOptions(state, release)
+}
+
+/** Asks again for what the build service has not answered. */
+export async function tryAgain(state: FlasherState): Promise<void> {
+  const { targets, selectedFirmwareVersion } = state.boards
+  if (targets.length === 0) await loadTargets(state)
+  else if (selectedFirmwareVersion) await onFirmwareVersionChange(state, selectedFirmwareVersion)
+  else await loadReleases(state)
+}
+
+export async function onBuildTypeChange(state: FlasherState, buildType: number): Promise<void> {
+  state.boards.selectedBuildType = buildType
+  setConfig({ selected_build_type: buildType })
+  await loadReleases(state)
+}
+
+/** Has the attached board say what it is, and chooses it. */
+async function detectBoard(state: FlasherState): Promise<void> {
+  const { boards } = state
+  const connection = useConnectionStore()
+  const fail = (text: string) => writeAppLog(text, { failure: true })
+  if (boards.targets.length === 0) await loadTargets(state)
+  if (boards.targets.length === 0) return fail(i18n.getMessage('firmwareFlasherNoTargetsLoaded'))
+  const { selectedDevice, selectedBauds } = DeviceHandler.devicePicker
+  if (!isSerialPort(selectedDevice)) return fail(i18n.getMessage('firmwareFlasherNoValidPort'))
+
+  writeAppLog(i18n.getMessage('firmwareFlasherDetectBoardQuery'))
+  state.isLoading = connection.connectLock = true
+  const boardName = await readBoardName(selectedDevice, selectedBauds)
+  state.isLoading = connection.connectLock = false
+  if (!boardName) return fail(i18n.getMessage('firmwareFlasherBoardVerificationFail'))
+  const found = findTarget(boards.targets, boardName)
+  if (!found) {
+    const text = 'firmwareFlasherBoardVerficationTargetNotAvailable'
+    return fail(i18n.getMessage(text, { boardName }))
+  }
+  writeAppLog(i18n.getMessage('firmwareFlasherBoardVerificationSuccess', { boardName }))
+  await onBoardChange(state, found.target)
+}
+
+export async function handleDetectBoard(state: FlasherState): Promise<void> {
+  const isBusy = state.isLoading || state.isRunning || useConnectionStore().connectLock
+  const isDemo = DeviceHandler.devicePicker.selectedDevice === 'virtual'
+  if (state.boards.detectingBoard || isBusy || isDemo) return
+  state.boards.detectingBoard = true
+  // Whoever clicks twice wants it once.
+  await Promise.all([detectBoard(state), pause(2000)])
+  state.boards.detectingBoard = false
+}

@@ -1,0 +1,42 @@
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { API_VERSION_1_45 } from '@/msp/board/versions'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
+import { MspCode } from '@/msp/protocol/codes'
+import { MSP } from '@/msp/protocol/MSP'
+import { MspTextType } from '@/msp/protocol/textField'
+import { i18n } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
+import { withMspLink } from './ownLink'
+
+/** Older firmware does not know the name of its board. */
+const oldestVersion = '1.39.0'
+
+/** What a build of the own service knows of itself. Its options suit the next build, too. */
+const ofOwnBuild: [code: number, text?: MspTextType][] = [
+  [MspCode.MSP2_GET_TEXT, MspTextType.BUILDKEY],
+  [MspCode.MSP2_GET_TEXT, MspTextType.CRAFT_NAME],
+  [MspCode.MSP_BUILD_INFO],
+]
+
+/** Gives the name of a board that the application is not connected to, if it tells one. */
+export async function readBoardName(path: string, baudRate: number): Promise<string | undefined> {
+  const board = useFlightControllerStore()
+  try {
+    await withMspLink(path, baudRate, async () => {
+      writeAppLog(i18n.getMessage('apiVersionReceived', board.config.apiVersion))
+      if (!board.isApiVersionSupported(oldestVersion)) return
+      await MSP.promise(MspCode.MSP_FC_VARIANT)
+      const isOwn = board.config.flightControllerIdentifier === 'DRVL'
+      if (isOwn && board.isApiVersionSupported(API_VERSION_1_45)) {
+        for (const [code, text] of ofOwnBuild) {
+          await MSP.promise(code, mspHelper.crunch(code, text))
+        }
+      }
+      await MSP.promise(MspCode.MSP_BOARD_INFO)
+    })
+    return board.config.boardName
+  } catch (error) {
+    console.error('[BOARD_DETECTOR] The board has not said what it is:', error)
+    return undefined
+  }
+}
