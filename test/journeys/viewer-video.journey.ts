@@ -12,14 +12,14 @@ const { bytes } = writeLog({
 })
 
 /** Opens a log and marks a stretch of it, in seconds from its begin. */
-async function markStretch(page: Page, begin: number, end: number) {
+async function markStretch(page: Page, begin: number, end: number, settings = {}) {
   await page.addInitScript(() => {
     window.showSaveFilePicker = async ({ suggestedName = '' }) => {
       const folder = await navigator.storage.getDirectory()
       return folder.getFileHandle(suggestedName, { create: true })
     }
   })
-  await startApp(page)
+  await startApp(page, settings)
   await page.getByRole('button', { name: 'Blackbox Viewer' }).click()
   await page
     .getByLabel('Log file', { exact: true })
@@ -86,17 +86,39 @@ test('the marked range becomes a film of the chosen size and rate', async ({ pag
 })
 
 test('a film that is cancelled half-way gives the viewer back as it was', async ({ page }) => {
-  await markStretch(page, 1, 8)
+  const videoConfig = { width: 1920, height: 1080, frameRate: 50 }
+  await markStretch(page, 1, 7, { videoConfig })
+  await page.locator('.blackbox-viewer-root').press('Home')
+  // Slowly, so that the log does not end before the film begins.
+  await (await storeOf(page, 'playback')).evaluate((player) => player.applyPlaybackRate?.(10))
   await page.getByRole('button', { name: 'Play/Pause' }).click()
   const before = await viewerState(page)
   expect(before.playing).toBe(true)
   await page.getByRole('button', { name: 'Export Video' }).click()
   const dialog = page.getByRole('dialog', { name: 'Export Video' })
   await dialog.getByRole('button', { name: 'Start Export' }).click()
-  await expect(dialog).toContainText(/Rendering frame \d\d of 210/)
-  expect((await viewerState(page)).canvas).toEqual([1280, 720])
+  await expect(dialog).toContainText(/Rendering frame \d\d of 300/)
+  expect((await viewerState(page)).canvas).toEqual([1920, 1080])
   await dialog.getByRole('button', { name: 'Cancel export' }).click()
   await expect(dialog).toContainText('Export cancelled')
+  expect(await viewerState(page)).toEqual(before)
+})
+
+test('a disk that takes no more is told, not a film that is none', async ({ page }) => {
+  await markStretch(page, 1, 2)
+  const before = await viewerState(page)
+  await page.evaluate(() => {
+    const file = {
+      write: () => Promise.reject(new Error('The disk is full')),
+      close: () => Promise.resolve(),
+    }
+    const handle = { queryPermission: async () => 'granted', createWritable: async () => file }
+    window.showSaveFilePicker = async () => handle as unknown as FileSystemFileHandle
+  })
+  await page.getByRole('button', { name: 'Export Video' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Export Video' })
+  await dialog.getByRole('button', { name: 'Start Export' }).click()
+  await expect(dialog).toContainText(/Video export failed\s*The disk is full/, { timeout: 60_000 })
   expect(await viewerState(page)).toEqual(before)
 })
 

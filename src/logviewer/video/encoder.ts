@@ -12,11 +12,15 @@ import { VIDEO_CODEC_FORMATS, VIDEO_CODEC_ORDER, type FilmCodec, type FilmSize }
 
 /** The browser's encoder and the writer of video files. Both are large: import this on first use. */
 
-const quality = QUALITY_HIGH
+const encoding = {
+  quality: QUALITY_HIGH,
+  // Made for moving pictures, encoders smear thin lines and leave shadows of numbers that have changed.
+  contentHint: 'text',
+}
 
 export async function findCodec({ width, height }: FilmSize): Promise<FilmCodec | undefined> {
   for (const codec of VIDEO_CODEC_ORDER)
-    if (await canEncodeVideo(codec, { width, height, quality })) return codec
+    if (await canEncodeVideo(codec, { width, height, ...encoding })) return codec
   return undefined
 }
 
@@ -36,8 +40,8 @@ export function createFilm(
     target: new StreamTarget(stream, { chunked: true, chunkSize }),
   })
   const source = new CanvasSource(canvas, {
+    ...encoding,
     codec,
-    quality,
     keyFrameInterval: 2,
     sizeChangeBehavior: 'deny',
   })
