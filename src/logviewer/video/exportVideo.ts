@@ -77,6 +77,18 @@ async function borrowViewer<T>(
   }
 }
 
+/** Tells after each frame how long one takes, in milliseconds; smoothed, so that it does not jump. */
+function timeFrames(): () => number {
+  let last = performance.now()
+  let smoothed: number | undefined
+  return () => {
+    const now = performance.now()
+    const took = Math.max(now - last, 0.1)
+    last = now
+    return (smoothed = smoothed === undefined ? took : 0.8 * smoothed + 0.2 * took)
+  }
+}
+
 /** Draws frame after frame and has each encoded, while the page goes on. */
 async function renderFilm(
   options: VideoExportOptions,
@@ -101,9 +113,8 @@ async function renderFilm(
   try {
     await output.start()
     onPhase('rendering')
-    let lastFrame = performance.now()
-    let lastYield = lastFrame
-    let frameTime: number | undefined
+    const frameTime = timeFrames()
+    let lastYield = performance.now()
     for (let frame = 0; frame < totalFrames; frame++) {
       // The log from the board may open meanwhile, in place of the one on film.
       if (run.cancelled || useGraphStore().graph !== graph) {
@@ -113,18 +124,13 @@ async function renderFilm(
       graph.render(start + frame * frameInterval(frameRate))
       composeFrame(context, options.canvasRefs)
       await source.add(frame / frameRate, 1 / frameRate)
-
-      const now = performance.now()
-      const took = Math.max(now - lastFrame, 0.1)
-      frameTime = frameTime === undefined ? took : 0.8 * frameTime + 0.2 * took
-      lastFrame = now
       onProgress({
         frame: frame + 1,
         totalFrames,
         bytesWritten: sink.written,
-        etaSecs: ((totalFrames - frame - 1) * frameTime) / 1000,
+        etaSecs: ((totalFrames - frame - 1) * frameTime()) / 1000,
       })
-      if (now - lastYield >= YIELD_INTERVAL_MS) {
+      if (performance.now() - lastYield >= YIELD_INTERVAL_MS) {
         await nextTurn()
         lastYield = performance.now()
       }
