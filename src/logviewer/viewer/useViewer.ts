@@ -5,7 +5,7 @@ import { useSettingsStore } from '@/logviewer/stores/settings'
 import { darkThemeController, onLookChange } from '@/shell/theme'
 import { initBlackboxViewer, type ViewerElements } from './controller'
 import { onSpaceFirst, onViewerKey } from './keys/keyHandler'
-import { invalidateGraph, setGraphState, updateCanvasSize } from './playback'
+import { invalidateGraph, isViewerBorrowed, setGraphState, updateCanvasSize } from './playback'
 
 /** Redraws what the pilot's switches change. */
 function followSettings() {
@@ -41,7 +41,7 @@ function followDrops() {
     const [item] = event.dataTransfer.items
     const [file] = event.dataTransfer.files
     const isFolder = item?.webkitGetAsEntry()?.isDirectory ?? false
-    if (app.viewerActive && file && !isFolder) app.loadFiles?.([file])
+    if (app.viewerActive && !isViewerBorrowed() && file && !isFolder) app.loadFiles?.([file])
   }
   document.addEventListener('dragover', over)
   document.addEventListener('drop', drop)
