@@ -24,7 +24,7 @@ async function download({ id, name }: Backup): Promise<void> {
 
 /** The pilot's backups, and everything that he can do with them. */
 export function useBackups() {
-  const { canApply, apply, dialogs, isSaving } = useApplyCommands()
+  const { boardHears, apply, dialogs, isSaving } = useApplyCommands()
 
   /** Without `backups`, they could not be read. */
   const { data: list, load } = useAccountData(
@@ -33,7 +33,7 @@ export function useBackups() {
   )
 
   async function backUp(): Promise<void> {
-    if (!canApply()) return
+    if (!boardHears()) return
     await attempt('profileBackupApiFail', async () => {
       const dump = await readDumpAll()
       writeAppLog(i18n.getMessage('profileBackupSuccess'))
@@ -44,7 +44,7 @@ export function useBackups() {
   }
 
   async function restore({ id, name }: Backup): Promise<void> {
-    if (!canApply()) return
+    if (!boardHears()) return
     const isSure = await useDialog().showYesNo(
       t('titleRestoreBackup'),
       i18n.getMessage('userBackupRestoreConfirm', { name: name || t('itemBackup') }),
@@ -56,7 +56,7 @@ export function useBackups() {
       if (found.length === 0) throw new Error(t('userBackupFileEmpty'))
       return found
     })
-    if (commands && canApply() && (await apply(commands, commandTimeout)))
+    if (commands && boardHears() && (await apply(commands, commandTimeout)))
       writeAppLog(i18n.getMessage('userBackupRestoreSuccess'))
   }
 

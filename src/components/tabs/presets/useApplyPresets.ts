@@ -13,16 +13,16 @@ const isClosedPicker = (error: unknown) => (error as Error | undefined)?.name ==
 /** Sends picked presets and backups to the board, and fetches backups from it. */
 export function useApplyPresets() {
   const presets = usePresetsStore()
-  const { canApply, apply, dialogs, isSaving } = useApplyCommands()
+  const { boardHears, apply, dialogs, isSaving } = useApplyCommands()
 
   async function applyPickedPresets(): Promise<void> {
-    if (!canApply()) return
+    if (!boardHears()) return
     presets.markPickedPresetsAsFavorites()
     await apply(presets.getPickedPresetsCli())
   }
 
   async function saveCliBackup(): Promise<void> {
-    if (!canApply()) return
+    if (!boardHears()) return
     const wait = useDialog().showWait(t('presetsLoadingDumpAll'))
     try {
       const dump = await readDumpAll()
@@ -43,7 +43,7 @@ export function useApplyPresets() {
   }
 
   async function loadCliBackup(): Promise<void> {
-    if (!canApply()) return
+    if (!boardHears()) return
     try {
       const file = await fileAccess.pickOpenFile(
         t('fileSystemPickerFiles', { typeof: 'TXT' }),
@@ -51,7 +51,7 @@ export function useApplyPresets() {
         'presets-file',
       )
       const text = file ? await fileAccess.readFile(file) : ''
-      if (text === '' || !canApply()) return
+      if (text === '' || !boardHears()) return
       presets.appendPickedPreset({ presetCli: text.split(/\r?\n/) })
       await applyPickedPresets()
     } catch (error) {

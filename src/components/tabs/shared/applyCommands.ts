@@ -81,7 +81,7 @@ export function useApplyCommands() {
   }
 
   /** To be asked anew after every wait: the tab may have gone with its board. */
-  const canApply = () => !isGone && ensureMspCliAvailable()
+  const boardHears = () => !isGone && ensureMspCliAvailable()
 
   /** Gives whether the board has taken and kept every command. */
   async function apply(lines: readonly string[], commandTimeoutMs?: number): Promise<boolean> {
@@ -102,5 +102,5 @@ export function useApplyCommands() {
     return isWhole
   }
 
-  return { canApply, apply, dialogs, isSaving }
+  return { boardHears, apply, dialogs, isSaving }
 }
