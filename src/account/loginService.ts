@@ -1,13 +1,11 @@
-import { errorText } from '@/shell/errorText'
 import { i18n } from '@/shell/i18n'
-import type { TextKeyWith } from '@/shell/i18n'
-import { escapeValue } from '@/shell/i18n/translator'
 import { writeAppLog } from '@/shell/log/store'
 import { isOnlineAndUnmetered } from '@/shell/settings'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { switchTab } from '@/shell/tabs/switchTab'
 import { useAuthStore } from './authStore'
 import { loginApi } from './loginApi'
+import { report } from './report'
 import { userApi } from './userApi'
 
 async function fetchUserProfile(): Promise<void> {
@@ -18,16 +16,6 @@ async function fetchUserProfile(): Promise<void> {
     if (useAuthStore().isLoggedIn) useAuthStore().profile = profile
   } catch (error) {
     console.warn('Failed to fetch user profile:', error)
-  }
-}
-
-/** Takes a step. What goes wrong reaches the status log, and the caller. */
-async function report<T>(failure: TextKeyWith, step: () => Promise<T>): Promise<T> {
-  try {
-    return await step()
-  } catch (error) {
-    writeAppLog(`${i18n.getMessage(failure)}: ${escapeValue(errorText(error))}`, { failure: true })
-    throw error
   }
 }
 

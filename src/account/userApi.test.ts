@@ -11,6 +11,7 @@ addresses.login = `${services.url}/login`
 addresses.user = `${services.url}/user`
 
 beforeEach(async () => {
+  vi.stubGlobal('navigator', { onLine: true })
   setActivePinia(createPinia())
   // Node.js has nowhere to keep a secret, which is said each time.
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -43,8 +44,8 @@ it.each([
   ['attachment; filename="my quad.txt"', 'my quad.txt'],
   ['attachment; filename=quad.txt', 'quad.txt'],
   [`attachment; filename="a;b.txt"; filename*=UTF-8''%C3%A4.txt`, 'a;b.txt'],
-  ['attachment', 'backup.txt'],
-  [undefined, 'backup.txt'],
+  ['attachment', ''],
+  [undefined, ''],
 ])('finds the name of a backup in %s', async (disposition, name) => {
   const headers = disposition ? { 'Content-Disposition': disposition } : undefined
   services.next('GET /user/api/backups/7/file', { body: '# diff all', headers })
@@ -53,7 +54,7 @@ it.each([
 
 it('asks nothing for nobody', async () => {
   await credentialStore.remove('userToken')
-  await expect(userApi.getBackups()).rejects.toThrow('Unable to obtain access token for User API.')
+  await expect(userApi.getBackups()).rejects.toThrow('notLoggedIn')
   expect(services.heard).toEqual([])
 })
 

@@ -1,3 +1,6 @@
+import { t } from '@/shell/i18n'
+import { isOnlineAndUnmetered } from '@/shell/settings'
+import { useAuthStore } from './authStore'
 import type { Profile } from './authStore'
 import { loginApi } from './loginApi'
 import { accepted, bearer, jsonType, serviceAddress } from './services'
@@ -24,9 +27,9 @@ export interface Passkey {
 export interface Backup {
   id: string
   /** The group under which the service files it. */
-  key: string
-  name: string
-  description: string
+  key?: string
+  name?: string
+  description?: string
   created: string
 }
 
@@ -41,8 +44,12 @@ export interface BackupChange {
 const deletionTimeout = 30_000
 
 async function send(path: string, request: RequestInit = {}): Promise<Response> {
+  if (!isOnlineAndUnmetered()) throw new Error('The network is switched off')
   const token = await loginApi.getAccessToken()
-  if (!token) throw new Error('Unable to obtain access token for User API.')
+  if (!token) {
+    const isLoggedIn = useAuthStore().isLoggedIn
+    throw new Error(isLoggedIn ? 'Unable to obtain access token for User API.' : t('notLoggedIn'))
+  }
   return fetch(serviceAddress('user') + path, {
     ...request,
     headers: { ...request.headers, ...bearer(token) },
@@ -51,6 +58,8 @@ async function send(path: string, request: RequestInit = {}): Promise<Response> 
 
 const ask = async (path: string, request?: RequestInit) => accepted(await send(path, request))
 const read = async <T>(path: string) => (await (await ask(path)).json()) as T
+/** What is no list holds nothing. */
+const listIn = <T>(answer: T[] | undefined) => (Array.isArray(answer) ? answer : [])
 const putJson = (path: string, body: object) =>
   ask(path, { method: 'PUT', headers: jsonType, body: JSON.stringify(body) })
 
@@ -58,11 +67,11 @@ async function remove(path: string, request?: RequestInit): Promise<void> {
   await ask(path, { method: 'DELETE', ...request })
 }
 
-/** The name that a service gives to the file that it sends. */
+/** The name that a service gives to the file that it sends, if it does. */
 function fileName({ headers }: Response): string {
   // A "filename*=" beside it says the same in another writing.
   const name = /;\s*filename=("[^"]*"|[^;]*)/i.exec(headers.get('Content-Disposition') ?? '')?.[1]
-  return name?.trim().replace(/^["']|["']$/g, '') || 'backup.txt'
+  return name?.trim().replace(/^["']|["']$/g, '') ?? ''
 }
 
 /** The client of the user service. Everything here needs somebody who is signed in. */
@@ -80,12 +89,16 @@ export const userApi = {
   },
   deleteAccount: () => remove('/api/user', { signal: AbortSignal.timeout(deletionTimeout) }),
 
-  getTokens: () => read<ApiToken[]>('/api/user/tokens'),
+  getTokens: async () => listIn(await read<ApiToken[]>('/api/user/tokens')),
   deleteToken: (id: string) => remove(`/api/user/tokens/${encodeURIComponent(id)}`),
-  getPasskeys: () => read<Passkey[]>('/api/user/passkeys'),
+  getPasskeys: async () => listIn(await read<Passkey[]>('/api/user/passkeys')),
   deletePasskey: (id: string) => remove(`/api/user/passkeys/${encodeURIComponent(id)}`),
 
-  getBackups: () => read<{ backups: Backup[]; message?: string }>('/api/backups'),
+  /** The message is the service's own, for the pilot. */
+  async getBackups() {
+    const answer = await read<{ backups?: Backup[]; message?: string }>('/api/backups')
+    return { backups: listIn(answer.backups), message: answer.message }
+  },
   async uploadBackup(text: string): Promise<void> {
     const headers = { 'Content-Type': 'text/plain' }
     await ask('/api/backups/file', { method: 'POST', headers, body: text })

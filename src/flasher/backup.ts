@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { serial } from '@/connection/serial'
 import { defaultFileName } from '@/msp/board/defaultFileName'
+import { isDump } from '@/msp/cli/cliCommands'
 import { fileAccess } from '@/shell/files'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -30,9 +31,7 @@ export function readDump(output: string): string | undefined {
   const lines = output.split(/\r?\n/)
   if (lines[0]?.includes(command)) lines.shift()
   if (['#', ''].includes(lines.at(-1)?.trim() ?? '')) lines.pop()
-  const isRefused = lines.some((line) => line.startsWith('###ERROR'))
-  const dump = lines.join('\n')
-  return isRefused || dump.trim() === '' ? undefined : dump
+  return isDump(lines) ? lines.join('\n') : undefined
 }
 
 /** What a board says on its raw link, a character for each byte, and when it last did. */

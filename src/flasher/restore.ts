@@ -3,6 +3,7 @@ import {
   cliErrorLines,
   isMspCliSupported,
   MSP_CLI_MIN_FIRMWARE,
+  ontoDefaults,
   saveViaCli,
   sendCliCommand,
   trimCommand,
@@ -20,13 +21,6 @@ import { LinkFailure, withMspLink } from './ownLink'
 
 const pauseBetween = 15
 
-/** The commands that bring a backup back, onto settings that are all at their defaults. */
-export function restoreLines(backup: string): string[] {
-  const lines = backup.split('\n').map(trimCommand)
-  const hasDefaults = lines.some((line) => line.toLowerCase() === 'defaults nosave')
-  return hasDefaults ? lines : ['defaults nosave', ...lines]
-}
-
 /** Gives what the board has against a command, if anything. */
 async function run(command: string): Promise<string> {
   try {
@@ -39,7 +33,7 @@ async function run(command: string): Promise<string> {
 /** Gives how many commands have failed. */
 async function replay(lines: readonly string[], isOpen: () => boolean): Promise<number> {
   let failed = 0
-  for (const line of lines) {
+  for (const line of lines.map(trimCommand)) {
     if (line.toLowerCase() === 'save') break
     if (line === '' || line.startsWith('#')) continue
     const error = await run(line)
@@ -67,7 +61,7 @@ export async function restore(path: string, baudRate: number, backup: string): P
         writeAppLog(i18n.getMessage('mspCliFirmwareTooOld', versions))
         throw new Error(t('mspCliFirmwareTooOld', versions))
       }
-      skipped = await replay(restoreLines(backup), isOpen)
+      skipped = await replay(ontoDefaults(backup.split(/\r?\n/)), isOpen)
       writeAppLog(t('buttonSaving'))
       isSaving = true
       const { refused, error } = await saveViaCli()

@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { emailedCode } from '../services/account'
 import { expect, startApp, test } from './services'
+import { account, press, signInWithCode } from './signIn'
 
 const email = 'ada+quad@example.org'
 
@@ -20,22 +21,10 @@ async function addAuthenticator(page: Page) {
   })
 }
 
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
-
 async function openDialog(page: Page) {
   await press(page, 'Sign in')
   await page.getByLabel('E-mail address').fill(email)
 }
-
-async function signInWithCode(page: Page) {
-  await openDialog(page)
-  await press(page, 'Sign in with a code by e-mail')
-  await press(page, 'Send the code')
-  await page.getByLabel('Code', { exact: true }).fill(emailedCode)
-  await page.keyboard.press('Enter')
-}
-
-const account = (page: Page) => page.getByRole('button', { name: 'User Profile' })
 
 /** Everything that the page has stored, as far as text can show it. */
 const storedTexts = (page: Page) =>
@@ -128,6 +117,7 @@ test('the link that deletes an account asks who one is', async ({ page }) => {
 test('without encryption, a sign-in lasts as long as the page', async ({ page }) => {
   await page.addInitScript(() => Object.defineProperty(crypto, 'subtle', { value: undefined }))
   await startApp(page)
+  await press(page, 'Sign in')
   await signInWithCode(page)
   await expect(account(page)).toBeVisible()
   expect(await storedTexts(page)).not.toContain('secret')
@@ -149,6 +139,7 @@ test('the welcome page shows a sponsor, but without internet access nobody is as
   // The tile lies over nothing but itself.
   await press(page, 'Documentation & Support')
 
+  await press(page, 'Sign in')
   await signInWithCode(page)
   await expect(account(page)).toBeVisible()
   await page.waitForLoadState('networkidle')

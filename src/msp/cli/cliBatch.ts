@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { pause } from '@/shell/pause'
-import { cliErrorLines, readDumpAll, sendCliCommand, trimCommand } from './cliCommands'
+import { cliErrorLines, sendCliCommand, trimCommand } from './cliCommands'
 
 export interface BatchProgress {
   /** The place of the line just done, from 1 on. */
@@ -84,7 +84,5 @@ export function useCliBatch() {
     cancel: () => {
       cancelled = true
     },
-    send: sendCliCommand,
-    readDumpAll,
   }
 }

@@ -1,3 +1,4 @@
+import { t } from '@/shell/i18n'
 import { isAtLeast } from '@/shell/versions'
 import { CliClosedError } from '../protocol/commandLine'
 import { useFlightControllerStore } from '../board/flightController'
@@ -28,10 +29,25 @@ export const sendCliCommand = (command: string, { timeoutMs = 2000 } = {}): Prom
     })
   })
 
-export const readDumpAll = () => sendCliCommand('diff all', { timeoutMs: 10_000 })
-
 export const cliErrorLines = (lines: readonly string[]): string[] =>
   lines.filter((line) => line.startsWith('###ERROR'))
+
+/** Whether these lines hold settings, and are not what a board says when it refuses to tell them. */
+export const isDump = (lines: readonly string[]): boolean =>
+  lines.some((line) => line.trim() !== '') && cliErrorLines(lines).length === 0
+
+/** The commands that bring the board's settings back. */
+export async function readDumpAll(): Promise<string[]> {
+  const lines = await sendCliCommand('diff all', { timeoutMs: 10_000 })
+  if (!isDump(lines)) throw new Error(t('profileBackupEmptyResult'))
+  return lines
+}
+
+/** A dump sets the board back first: else what it does not name would stay as it is. */
+export function ontoDefaults(dump: readonly string[]): readonly string[] {
+  const isReset = dump.some((line) => line.trim().toLowerCase() === 'defaults nosave')
+  return isReset ? dump : ['defaults nosave', '', ...dump]
+}
 
 export const firstCliError = (lines: readonly string[]): string | null =>
   cliErrorLines(lines)[0] ?? null

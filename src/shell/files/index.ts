@@ -65,6 +65,18 @@ export const fileAccess = {
     return platformWith('showOpenFilePicker').pickOpenFile(wanted)
   },
 
+  /** Gives the pilot a text without asking him where to put it, unless his platform has to. */
+  async downloadText(name: string, text: string): Promise<void> {
+    const platform = platformWith('showSaveFilePicker')
+    const way = platform === browser ? download : platform
+    try {
+      const file = await way.pickSaveFile(name, offer('', '.txt'))
+      if (file) await way.writeFile(file, text)
+    } catch (error) {
+      if ((error as Error).name !== 'AbortError') throw error
+    }
+  },
+
   verifyPermission,
 
   readFile: (file: PickedFile) => platformOf(file).readFile(file),

@@ -2,14 +2,12 @@ import type { Component } from 'vue'
 
 type Load = () => Promise<{ default: Component }>
 
-const notBuilt: Load = () => import('@/components/tabs/NotBuiltTab.vue')
-
 /** The component of each tab, loaded when the tab is first opened. */
 export const tabComponents: Readonly<Record<string, Load>> = {
   adjustments: () => import('@/components/tabs/adjustments/AdjustmentsTab.vue'),
   autotune: () => import('@/components/tabs/autotune/AutotuneTab.vue'),
   auxiliary: () => import('@/components/tabs/auxiliary/AuxiliaryTab.vue'),
-  backups: notBuilt,
+  backups: () => import('@/components/tabs/backups/BackupsTab.vue'),
   blackbox_viewer: () => import('@/logviewer/viewer/BlackboxViewerTab.vue'),
   cli: () => import('@/components/tabs/cli/CliTab.vue'),
   configuration: () => import('@/components/tabs/configuration/ConfigurationTab.vue'),
@@ -33,6 +31,6 @@ export const tabComponents: Readonly<Record<string, Load>> = {
   sensors: () => import('@/components/tabs/sensors/SensorsTab.vue'),
   servos: () => import('@/components/tabs/servos/ServosTab.vue'),
   setup: () => import('@/components/tabs/setup/SetupTab.vue'),
-  user_profile: notBuilt,
+  user_profile: () => import('@/components/tabs/user_profile/UserProfileTab.vue'),
   vtx: () => import('@/components/tabs/vtx/VtxTab.vue'),
 }

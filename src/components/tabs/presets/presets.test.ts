@@ -4,7 +4,6 @@ import { addFavorite, type FavoritePreset } from './favoritePresets'
 import { isVersionFor } from './presetListing'
 import { normalizeActiveSourceIndexes, normalizePresetSources } from './presetSources'
 import { rootsOf } from './presetsRepository'
-import { backupText } from './useApplyPresets'
 
 test.each([
   ['4.5', '4.5.2', true],
@@ -45,9 +44,4 @@ test('the favourite not picked for the longest time makes room for a 52nd', () =
   const list = many.reduce((list: FavoritePreset[], path, i) => addFavorite(list, path, i + 1), [])
   expect(list).toHaveLength(51)
   expect(list[0]?.presetPath).toBe('preset1')
-})
-
-test('a backup resets the board first, once', () => {
-  expect(backupText(['set a = 1'])).toBe('defaults nosave\n\nset a = 1')
-  expect(backupText([' Defaults NOSAVE ', 'set a = 1'])).toBe(' Defaults NOSAVE \nset a = 1')
 })

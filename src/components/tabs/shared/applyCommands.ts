@@ -1,0 +1,106 @@
+import { onBeforeUnmount, reactive } from 'vue'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { useCliBatch } from '@/msp/cli/cliBatch'
+import type { BatchError } from '@/msp/cli/cliBatch'
+import {
+  isConnectionClosedError,
+  isMspCliSupported,
+  MSP_CLI_MIN_FIRMWARE,
+  sendCliCommand,
+} from '@/msp/cli/cliCommands'
+import { CliClosedError } from '@/msp/protocol/commandLine'
+import {
+  cancelRebootReconnect,
+  saveAndRebootViaCli,
+  scheduleRebootReconnect,
+} from '@/msp/session/reboot'
+import { useConnectionStore } from '@/shell/connection'
+import { useDialog } from '@/shell/dialogs/useDialog'
+import { i18n, t } from '@/shell/i18n'
+import { useSaveRunner } from './saveRoad'
+
+/** Tells why something cannot be done. The text may hold HTML. */
+export const warn = (text: string) =>
+  useDialog().openInfo(t('warningTitle'), text, undefined, { confirmText: t('close') })
+
+/** Whether the board hears commands between MSP frames; says why not. */
+function ensureMspCliAvailable(): boolean {
+  if (useConnectionStore().virtualMode) {
+    warn(i18n.getMessage('presetsVirtualModeCliUnsupported'))
+    return false
+  }
+  if (isMspCliSupported()) return true
+  const current = useFlightControllerStore().config.flightControllerVersion || '?'
+  warn(i18n.getMessage('mspCliFirmwareTooOld', { required: MSP_CLI_MIN_FIRMWARE, current }))
+  return false
+}
+
+/** The board forgets the commands as it restarts. */
+async function leaveWithoutSaving() {
+  try {
+    await sendCliCommand('exit')
+  } catch (error) {
+    if (!isConnectionClosedError(error)) console.error('Failed to send exit:', error)
+  }
+  scheduleRebootReconnect()
+}
+
+async function saveAndReboot() {
+  const { refused, error } = await saveAndRebootViaCli()
+  // Silence is no refusal: a board that restarts at once has no time to answer.
+  if (refused || error instanceof CliClosedError) throw error
+}
+
+/**
+ * Sends many commands to the board and has it keep them, after which it restarts. Until all is done,
+ * no other tab opens: its next save would keep the half. `dialogs` is what `CliBatchDialogs` is bound
+ * to.
+ */
+export function useApplyCommands() {
+  const batch = useCliBatch()
+  const { isSaving, runSave } = useSaveRunner()
+  let isGone = false
+  onBeforeUnmount(() => {
+    isGone = true
+    batch.cancel()
+    cancelRebootReconnect()
+  })
+
+  const dialogs = reactive({
+    /** In percent, while the commands run. */
+    progress: undefined as number | undefined,
+    refused: [] as BatchError[],
+    /** The pilot's word on what becomes of the rest. */
+    onDecide: (() => {}) as (saves: boolean) => void,
+  })
+  async function isSavedAnyway(refused: BatchError[]) {
+    dialogs.refused = refused
+    const saves = await new Promise<boolean>((decide) => (dialogs.onDecide = decide))
+    dialogs.refused = []
+    return saves
+  }
+
+  /** To be asked anew after every wait: the tab may have gone with its board. */
+  const boardHears = () => !isGone && ensureMspCliAvailable()
+
+  /** Gives whether the board has taken and kept every command. */
+  async function apply(lines: readonly string[], commandTimeoutMs?: number): Promise<boolean> {
+    let isWhole = false
+    await runSave(async () => {
+      dialogs.progress = 0
+      const { errors, cancelled } = await batch.runBatch(lines, {
+        commandTimeoutMs,
+        onProgress: ({ index, total }) => (dialogs.progress = Math.round((index / total) * 100)),
+      })
+      dialogs.progress = undefined
+      // Only a lost link ends the tab meanwhile.
+      if (cancelled || !useConnectionStore().connectionValid) throw new CliClosedError(false)
+      if (errors.length > 0 && !(await isSavedAnyway(errors))) return leaveWithoutSaving()
+      await saveAndReboot()
+      isWhole = errors.length === 0
+    })
+    return isWhole
+  }
+
+  return { boardHears, apply, dialogs, isSaving }
+}
