@@ -38,3 +38,26 @@ export async function busyShare(page: Page, seconds: number): Promise<number> {
   await page.waitForTimeout(seconds * 1000)
   return (((await worked()) - before) / seconds) * 100
 }
+
+/**
+ * From a letter put into the focused input until the frame with what it changes has been painted: the
+ * slowest letter of a word, in milliseconds.
+ */
+export const typing = (page: Page, word: string, sign: string) =>
+  page.evaluate(
+    async ([word, sign]) => {
+      const input = document.activeElement as HTMLInputElement
+      const times: number[] = []
+      for (let length = 1; length <= word.length; length++) {
+        const start = performance.now()
+        input.value = word.slice(0, length)
+        input.dispatchEvent(new InputEvent('input', { bubbles: true }))
+        await new Promise(requestAnimationFrame)
+        await new Promise((painted) => setTimeout(painted))
+        times.push(performance.now() - start)
+      }
+      if (!document.querySelector(sign)) throw new Error(`There is no ${sign}.`)
+      return Math.max(...times)
+    },
+    [word, sign] as const,
+  )

@@ -3,6 +3,10 @@ import { findChromium } from '../scripts/chromium.js'
 import { parseHex } from '../src/flasher/hexImage'
 import { anyFirmware, hexFile } from '../test/board/chip/hexFile'
 import { bundle } from '../test/bundle'
+import { manyBoards } from '../test/services/build'
+import { nameServices } from '../test/services/nameServices'
+import { startServices } from '../test/services/startServices'
+import { inBrowser, typing } from './browser'
 import { milliseconds } from './measure'
 import type { Bench } from './measure'
 
@@ -127,4 +131,40 @@ const flashingOverUart: Bench = {
   },
 }
 
-export default [parsing, flashing, flashingOverUart]
+/** Types the name of a board among 1,500. */
+const finding = () =>
+  inBrowser(async (page, address) => {
+    const services = await startServices()
+    services.next('GET /build/api/targets', { body: manyBoards(1500) })
+    try {
+      await nameServices(page.context(), services.url)
+      await page.goto(address)
+      await page.getByRole('button', { name: 'Firmware Flasher' }).click()
+      await page.getByRole('button', { name: 'Board', exact: true }).click()
+      await page.getByRole('option').first().waitFor()
+      const time = await typing(page, 'board1', '[role=option]')
+      const rows = await page.getByRole('option').count()
+      if (rows > 60) throw new Error(`There are ${rows} rows in the page.`)
+      return time
+    } finally {
+      services.close()
+    }
+  })
+
+const boardMenu: Bench = {
+  title: 'from a letter typed to the painted list of 1,500 boards, the slowest',
+  unit: 'ms',
+  bar: 40,
+  run: finding,
+  baseline: {
+    title: 'a bare input',
+    run: () =>
+      inBrowser(async (page) => {
+        await page.setContent('<input autofocus>')
+        await page.locator('input').focus()
+        return typing(page, 'board1', 'input')
+      }),
+  },
+}
+
+export default [parsing, flashing, flashingOverUart, boardMenu]

@@ -3,7 +3,7 @@ import { rankSearchEntries } from '@/options/searchEntries'
 import { settingsSearchIndex } from '@/options/settingsSearchIndex'
 import texts from '../public/locales/en/messages.json'
 import { storeOf } from '../test/storeOf'
-import { inBrowser } from './browser'
+import { inBrowser, typing } from './browser'
 import { milliseconds } from './measure'
 import type { Bench } from './measure'
 
@@ -44,23 +44,6 @@ async function openSearch(page: Page, address: string) {
   await page.locator('[role=dialog] input:focus').waitFor()
 }
 
-/** From a letter put into an input until the frame with what it changes has been painted. */
-const typing = (page: Page, sign: string) =>
-  page.evaluate(async (sign) => {
-    const input = document.activeElement as HTMLInputElement
-    const times: number[] = []
-    for (const text of ['s', 'se', 'ser', 'seri', 'seria', 'serial']) {
-      const start = performance.now()
-      input.value = text
-      input.dispatchEvent(new InputEvent('input', { bubbles: true }))
-      await new Promise(requestAnimationFrame)
-      await new Promise((painted) => setTimeout(painted))
-      times.push(performance.now() - start)
-    }
-    if (!document.querySelector(sign)) throw new Error(`There is no ${sign}.`)
-    return Math.max(...times)
-  }, sign)
-
 const benches: Bench[] = [
   {
     title: 'ranking 255 settings for a letter, the slowest',
@@ -79,7 +62,7 @@ const benches: Bench[] = [
     run: () =>
       inBrowser(async (page, address) => {
         await openSearch(page, address)
-        return typing(page, '[role=dialog] li')
+        return typing(page, 'serial', '[role=dialog] li')
       }),
     baseline: {
       title: 'a bare input',
@@ -87,7 +70,7 @@ const benches: Bench[] = [
         inBrowser(async (page) => {
           await page.setContent('<input autofocus>')
           await page.locator('input').focus()
-          return typing(page, 'input')
+          return typing(page, 'serial', 'input')
         }),
     },
   },

@@ -18,6 +18,11 @@ const ofOwnBuild: [code: number, text?: MspTextType][] = [
   [MspCode.MSP_BUILD_INFO],
 ]
 
+const plain = (name: string) => name.trim().toLowerCase()
+
+/** A board may write its name a little differently than the build service. */
+export const isSameBoard = (one: string, other: string) => plain(one) === plain(other)
+
 /** Gives the name of a board that the application is not connected to, if it tells one. */
 export async function readBoardName(path: string, baudRate: number): Promise<string | undefined> {
   const board = useFlightControllerStore()

@@ -12,8 +12,6 @@ export interface ParsedHex {
   /** Data bytes in all blocks. */
   bytes_total: number
   start_linear_address: number
-  /** Custom defaults have been written into it, which happens only once. */
-  configInserted?: boolean
 }
 
 const recordType = {

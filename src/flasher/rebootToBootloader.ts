@@ -7,6 +7,7 @@ import { MSP } from '@/msp/protocol/MSP'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
+import { isSameBoard } from './boardDetector'
 import type { FlashReport } from './flashReport'
 import { LinkFailure, withMspLink } from './ownLink'
 
@@ -46,7 +47,7 @@ async function sendToBootloader(
 
   const selected = options.selectedBoard ?? 'NONE'
   const attached = board.config.boardName || 'UNKNOWN'
-  const isMeant = selected === attached || options.isLocalFile
+  const isMeant = isSameBoard(selected, attached) || options.isLocalFile
   if (!isMeant && !(await options.confirmBoard(selected, attached))) {
     onRestart('as it was')
     return restart(rebootType.FIRMWARE)

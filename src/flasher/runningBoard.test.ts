@@ -9,6 +9,7 @@ import type { DeviceRecord } from '@/connection/transport'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { useConnectionStore } from '@/shell/connection'
 import { fileAccess } from '@/shell/files'
+import { readBoardName } from './boardDetector'
 import { backUp, clearLastBackup, getLastBackup, readDump } from './backup'
 import { rebootToBootloader } from './rebootToBootloader'
 import type { RebootOptions } from './rebootToBootloader'
@@ -188,4 +189,16 @@ it.each([
   const board = await plugIn({ firmware })
   delete board.firmware.commands.save
   await expect(restore('serial_0', 115200, 'set align_mag = CW180')).rejects.toThrow(error)
+})
+
+const [version, variant, name, buildInfo, text] = [1, 2, 4, 5, 12294]
+it.each([
+  { api: '1.38', name: '', codes: [version] },
+  { api: '1.44', name: 'Wren 7', codes: [version, variant, name] },
+  { api: '1.46', name: 'Wren 7', codes: [version, variant, text, text, buildInfo, name] },
+])('asks a board with API $api for its name: "$name"', async ({ api, name, codes }) => {
+  const board = await plugIn({ api })
+  useFlightControllerStore().config.boardName = 'the board before'
+  expect(await readBoardName('serial_0', 115200)).toBe(name)
+  expect(board.requests.map(({ code }) => code)).toEqual(codes)
 })

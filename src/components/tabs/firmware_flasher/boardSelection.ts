@@ -1,5 +1,6 @@
 import { compareBuild, valid } from 'semver'
 import type { Target, TargetReleases } from '@/account/buildApi'
+import { isSameBoard } from '@/flasher/boardDetector'
 import { addresses } from '@/shell/addresses'
 import { isExpertMode } from '@/shell/expertMode'
 import { t } from '@/shell/i18n'
@@ -106,12 +107,9 @@ export function getTargetQualification({ group }: Target) {
   return { text: t(groups[known][1]), isVerified: known === 'supported' }
 }
 
-const plain = (name: string) => name.trim().toLowerCase()
-
-/** A board may write its name a little differently than the build service. */
 export const findTarget = (targets: readonly Target[], name: string) =>
   targets.find(({ target }) => target === name) ??
-  targets.find(({ target }) => plain(target) === plain(name))
+  targets.find(({ target }) => isSameBoard(target, name))
 
 /** The page on a board, where the documentation has an address. */
 export const getSupportUrlForTarget = (target: string) =>

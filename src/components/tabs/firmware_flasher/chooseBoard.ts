@@ -59,25 +59,14 @@ export async function onBoardChange(state: FlasherState, board: string): Promise
   await loadReleases(state)
 }
 
-/** Offers the releases of the chosen board, and chooses the newest. */
-async function loadReleases(state: FlasherState): Promise<void> {
-  const { boards } = state
-  const { selectedBoard } = boards
-  boards.firmwareVersionOptions = []
-  selectRelease(state, undefined)
-  if (!selectedBoard) return
-  const releases = await ask(boards, async () =>
-    named<Release>((await buildApi.loadTargetReleases(selectedBoard))?.releases, 'release'),
-  )
-  if (!releases) return
-  boards.firmwareVersionOptions = offeredReleases(releases, boards.selectedBuildType)
-  const newest = boards.firmwareVersionOptions[0]
-  if (newest) await onFirmwareVersionChange(state, newest.release)
+export async function onFirmwareVersionChange(state: FlasherState, release: string): Promise<void> {
+  forgetRelease(state)
+  await loadReleaseDetails(state, release)
 }
 
-/** Firmware that was built for another choice goes; a file of the pilot's own stays. */
-function selectRelease(state: FlasherState, release: string | undefined) {
-  state.boards.selectedFirmwareVersion = release
+/** Firmware that was built for the choice before goes with it; a file of the pilot's own stays. */
+function forgetRelease(state: FlasherState) {
+  state.boards.selectedFirmwareVersion = undefined
   state.targetDetail = null
   if (state.firmware?.target) state.firmware = null
   if (!state.isLoading) state.cloudBuild = createCloudBuild()
@@ -87,12 +76,28 @@ function selectRelease(state: FlasherState, release: string | undefined) {
   }
 }
 
-export async function onFirmwareVersionChange(state: FlasherState, release: string): Promise<void> {
+/** Offers the releases of the chosen board, and chooses the newest. */
+async function loadReleases(state: FlasherState): Promise<void> {
   const { boards } = state
-  const board = boards.selectedBoard ?? ''
-  selectRelease(state, release)
+  const { selectedBoard } = boards
+  forgetRelease(state)
+  boards.firmwareVersionOptions = []
+  if (!selectedBoard) return
+  const releases = await ask(boards, async () =>
+    named<Release>((await buildApi.loadTargetReleases(selectedBoard))?.releases, 'release'),
+  )
+  if (!releases) return
+  boards.firmwareVersionOptions = offeredReleases(releases, boards.selectedBuildType)
+  const newest = boards.firmwareVersionOptions[0]
+  if (newest) await loadReleaseDetails(state, newest.release)
+}
+
+async function loadReleaseDetails(state: FlasherState, release: string): Promise<void> {
+  const { boards } = state
+  const { selectedBoard = '' } = boards
+  boards.selectedFirmwareVersion = release
   const records = await ask(boards, async () =>
-    named<TargetRecord>([await buildApi.loadTarget(board, release)], 'target'),
+    named<TargetRecord>([await buildApi.loadTarget(selectedBoard, release)], 'target'),
   )
   if (!records?.[0]) return
   state.targetDetail = records[0]
@@ -104,7 +109,7 @@ export async function onFirmwareVersionChange(state: FlasherState, release: stri
 export async function tryAgain(state: FlasherState): Promise<void> {
   const { targets, selectedFirmwareVersion } = state.boards
   if (targets.length === 0) await loadTargets(state)
-  else if (selectedFirmwareVersion) await onFirmwareVersionChange(state, selectedFirmwareVersion)
+  else if (selectedFirmwareVersion) await loadReleaseDetails(state, selectedFirmwareVersion)
   else await loadReleases(state)
 }
 

@@ -6,11 +6,17 @@ import type { TargetRecord } from '@/account/buildApi'
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { serial } from '@/connection/serial'
 import type { FlashOutcome } from '@/flasher/flashReport'
+import { rebootToBootloader } from '@/flasher/rebootToBootloader'
 import { useConnectionStore } from '@/shell/connection'
+import { setConfig } from '@/shell/settings'
 import { createFlasherState } from './flasherState'
 import type { FlasherState } from './flasherState'
 import { flashFirmware, onDeviceAdded, onDeviceRemoved } from './flashing'
-import { processFile, setBoardConfig } from './loadFirmware'
+import { processFile, setBoardConfig, setDefaultConfig } from './loadFirmware'
+
+vi.mock('@/flasher/rebootToBootloader', () => ({
+  rebootToBootloader: vi.fn(async () => ({ path: 'usb_A' })),
+}))
 
 const { devicePicker, dfuProtocol } = DeviceHandler
 const start = 0x08000000
@@ -71,6 +77,23 @@ it('puts the configuration into the firmware once', async () => {
   await flashFirmware(state)
   await flashFirmware(state)
   expect(connect.mock.calls.map(([, image]) => image.data.length)).toEqual([2, 2])
+})
+
+it('puts the defaults of the chosen board into a file, which is then for that board only', async () => {
+  load()
+  setConfig({ backupOnFlash: 0 })
+  DeviceHandler.currentSerialPorts = [{ path: 'serial_0' }]
+  devicePicker.selectedDevice = 'serial_0'
+  const connect = run('success')
+  for (const target of ['WREN', 'ROBIN']) {
+    state.targetDetail = { target, configuration: [`# ${target}`] } as TargetRecord
+    setDefaultConfig(state)
+    await flashFirmware(state)
+    const meant = { selectedBoard: target, isLocalFile: false }
+    expect(vi.mocked(rebootToBootloader).mock.lastCall?.[2]).toMatchObject(meant)
+    const image = connect.mock.lastCall?.[1]
+    expect(new TextDecoder().decode(image?.data[1]?.data)).toBe(`# Dravolinex\n# ${target}\0`)
+  }
 })
 
 it('does not flash half of what was asked for, but all of it without the rest', async () => {

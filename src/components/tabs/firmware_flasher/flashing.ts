@@ -4,7 +4,7 @@ import { insertConfig } from '@/flasher/customDefaults'
 import { flashEspBinary } from '@/flasher/espFlasher'
 import { flashOverUart } from '@/flasher/flashOverUart'
 import type { FlashOutcome, FlashReport } from '@/flasher/flashReport'
-import type { ParsedHex } from '@/flasher/hexImage'
+import type { Firmware } from '@/flasher/firmwareFile'
 import { rebootToBootloader } from '@/flasher/rebootToBootloader'
 import { EVENT_CATEGORIES, withAnalytics } from '@/shell/analytics'
 import { useConnectionStore } from '@/shell/connection'
@@ -105,54 +105,59 @@ export async function flashFirmware(state: FlasherState, { onConnect = false } =
       : selectedDevice
     if (path === undefined) return 'failed'
     if (!(await confirmDevelopment(state))) return 'ended'
-    const { image } = firmware
-    if (state.config && !image.configInserted && !addConfig(state, image, state.config)) {
+    const configured = withConfig(state, firmware)
+    if (!configured) {
       progress.flashingMessage(t('firmwareFlasherConfigTooLarge'), 'INVALID')
       return 'failed'
     }
-    return flashImage(state, image, path, progress)
+    return flashImage(state, configured, path, progress)
   })
   state.flashOnConnect = false
 }
 
+type ChipFirmware = Extract<Firmware, { type: 'HEX' }>
+
 /**
- * Writes the configuration into the image, once: a second time it would not find its room free. Gives
- * false when it does not fit. It is forgotten then, so that the pilot can flash without it.
+ * The firmware as it is flashed, with the configuration. What is loaded stays without: it may be flashed
+ * again, for another board. A configuration that does not fit is forgotten, so that the pilot can go
+ * without it.
  */
-function addConfig(state: FlasherState, image: ParsedHex, config: string): boolean {
+function withConfig(state: FlasherState, firmware: ChipFirmware): ChipFirmware | undefined {
+  const { config, configFilename, targetDetail } = state
+  if (!config) return firmware
+  const image = { ...firmware.image, data: [...firmware.image.data] }
+  // A file suits any board, until the defaults of one are put into it.
+  const target = firmware.target ?? (configFilename ? undefined : (targetDetail ?? undefined))
   try {
-    image.configInserted = insertConfig(image, config)
-    if (!image.configInserted) {
-      console.log(logHead, 'Firmware does not support custom defaults.')
-      clearBoardConfig(state)
-    }
-    return true
+    if (insertConfig(image, config)) return { ...firmware, image, target }
+    console.log(logHead, 'Firmware does not support custom defaults.')
+    clearBoardConfig(state)
+    return firmware
   } catch (error) {
     console.error(logHead, 'Flashing failed:', error)
     clearBoardConfig(state)
-    return false
+    return undefined
   }
 }
 
 /** The way into the chip follows from the selected device. */
 async function flashImage(
   state: FlasherState,
-  image: ParsedHex,
+  { name, image, target }: ChipFirmware,
   selectedDevice: string,
   progress: FlashReport,
 ): Promise<FlashOutcome> {
-  const filename = state.firmware?.name ?? ''
   let path: string | undefined
   if (selectedDevice.startsWith('usb')) path = selectedDevice
   else if (isSerialPort(selectedDevice)) {
-    reportUse('Flashing', filename)
+    reportUse('Flashing', name)
     if (state.noRebootSequence) {
       const baudRate = state.flashManualBaud ? state.flashManualBaudRate : 115_200
       return flashOverUart(selectedDevice, baudRate, image, state.eraseChip, progress)
     }
     const options = {
-      selectedBoard: state.firmware?.target?.target,
-      isLocalFile: !state.firmware?.target,
+      selectedBoard: target?.target,
+      isLocalFile: !target,
       confirmBoard: (selected: string, attached: string) => confirmBoard(state, selected, attached),
       requestDfuPermission: () => requestDfuPermission(state),
     }
@@ -178,7 +183,7 @@ async function flashImage(
     progress.flashingMessage(t('firmwareFlasherNoValidPort'), 'INVALID')
     return 'failed'
   }
-  reportUse('DFU Flashing', filename)
+  reportUse('DFU Flashing', name)
   return dfuProtocol.connect(path, image, { ...progress, erase_chip: state.eraseChip })
 }
 
