@@ -23,10 +23,10 @@ it('keeps a value until the page closes when the storage refuses it', () => {
   const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError')
   })
-  setConfig({ darkTheme: 0 })
+  expect(setConfig({ darkTheme: 0 })).toBe(false)
   expect(getConfig('darkTheme')).toEqual({ darkTheme: 0 })
   full.mockRestore()
-  setConfig({ darkTheme: 1 })
+  expect(setConfig({ darkTheme: 1 })).toBe(true)
   expect(getConfig('darkTheme')).toEqual({ darkTheme: 1 })
   expect(warn).toHaveBeenCalledTimes(1)
 })

@@ -32,7 +32,9 @@ export function getConfig(keys: string | string[], fallback?: unknown): Record<s
   return found
 }
 
-export function setConfig(settings: Record<string, unknown>): void {
+/** False when some of them last only until the page closes. */
+export function setConfig(settings: Record<string, unknown>): boolean {
+  let areStored = true
   for (const [key, value] of Object.entries(settings)) {
     try {
       localStorage.setItem(key, JSON.stringify(value))
@@ -40,8 +42,10 @@ export function setConfig(settings: Record<string, unknown>): void {
     } catch (error) {
       console.warn(`The setting ${key} lasts only until the page closes:`, error)
       unstored.set(key, value)
+      areStored = false
     }
   }
+  return areStored
 }
 
 export function removeConfig(key: string): void {

@@ -20,14 +20,6 @@ export const randomUuid = () =>
     return (Number(digit) ^ (random & (15 >> (Number(digit) / 4)))).toString(16)
   })
 
-/** Whole pixels of a text in the font of the page; 0 where nothing can be drawn. */
-export function measureTextWidth(text: string): number {
-  const context = document.createElement('canvas').getContext('2d')
-  if (!context) return 0
-  context.font = getComputedStyle(document.body).font
-  return Math.ceil(context.measureText(text).width)
-}
-
 /** The room inside an element, without its padding. */
 export function getElementContentSize(element: HTMLElement) {
   const style = getComputedStyle(element)

@@ -1,7 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { LogConversions } from '@/logviewer/model/conversions'
-import { setupFirmwareEnums } from '@/logviewer/model/enums'
 import { createSysConfig, type SysConfig } from '@/logviewer/model/settings'
 import { useSettingsStore } from '@/logviewer/stores/settings'
 import { ConvertFieldValue, decodeFieldToFriendly } from './fieldPresenter'
@@ -19,7 +18,6 @@ function logOf(settings: Partial<SysConfig> = {}, motors = 4) {
 
 beforeEach(() => {
   setActivePinia(createPinia())
-  setupFirmwareEnums(3, '4.5.0')
 })
 
 describe('field values', () => {
@@ -47,6 +45,8 @@ describe('field values', () => {
     ['amperageLatest', 1000, '10.00A, 2.50 A/motor'],
     ['heading[1]', Math.PI / 2, '90.0°'],
     ['flightModeFlags', 3, 'ARM|ANGLE'],
+    ['flightModeFlags', 1 << 6, 'FAILSAFE'],
+    ['flightModeFlags', 1 << 6, 'CHIRP', { firmwareVersion: '2025.12.0' }],
     ['failsafePhase', 2, 'LANDING'],
     ['failsafePhase', 7, '7'],
     ['rssi', 32, '3.13 %'],

@@ -177,7 +177,10 @@ const presentations: [fields: string[], presentation: Presentation][] = [
   ],
   [['baroAlt'], altitude(100)],
   [['GPS_altitude'], altitude(10)],
-  [['flightModeFlags'], { text: (value) => presentFlags(value, flightModeNames) }],
+  [
+    ['flightModeFlags'],
+    { text: (value, { log }) => presentFlags(value, flightModeNames(log.getSysConfig())) },
+  ],
   [['stateFlags'], { text: (value) => presentFlags(value, stateFlagNames) }],
   [['features'], { text: (value) => presentFlags(value, featureNames) }],
   [['failsafePhase'], { text: (value) => String(presentEnum(value, failsafePhaseNames)) }],

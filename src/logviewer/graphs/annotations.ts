@@ -2,7 +2,7 @@ import { presentChangeEvent, presentEnum } from '@/logviewer/fields/flags'
 import type { LogChunk } from '@/logviewer/model/chunkDecoder'
 import { disarmReasonNames, flightModeNames, logEventCodes } from '@/logviewer/model/enums'
 import type { LogEvent } from '@/logviewer/model/events'
-import { formatLogTime } from '@/logviewer/model/utilities'
+import { formatLogTime, type LogFirmware } from '@/logviewer/model/utilities'
 import { graphTheme } from '@/logviewer/stores/drawing'
 import { drawVerticalLine, fontFamily, xOfTime, type GraphView } from './view'
 
@@ -24,7 +24,7 @@ const plain = 'rgba(255,255,255,0.5)'
 const blue = 'rgba(0,0,255,0.75)'
 const red = 'rgba(255,0,0,0.75)'
 
-function describeEvent({ event, data }: LogEvent): Annotation {
+function describeEvent({ event, data }: LogEvent, firmware: LogFirmware): Annotation {
   switch (event) {
     case logEventCodes.SYNC_BEEP:
       return { label: 'Arming beep begins', colour: blue, width: 3 }
@@ -43,7 +43,7 @@ function describeEvent({ event, data }: LogEvent): Annotation {
         label: `GTune result - axis:${data.axis} gyroAVG:${data.gyroAVG} newP:${data.newP}`,
       }
     case logEventCodes.FLIGHT_MODE: {
-      const label = presentChangeEvent(data.newFlags, data.lastFlags, flightModeNames)
+      const label = presentChangeEvent(data.newFlags, data.lastFlags, flightModeNames(firmware))
       return { label, colour: blue, width: 3 }
     }
     case logEventCodes.TWITCH_TEST: {
@@ -104,6 +104,7 @@ function describeDistance(microseconds: number): string {
 export function drawAnnotations(
   view: GraphView,
   chunks: readonly LogChunk[],
+  firmware: LogFirmware,
   { logStart, marker, bookmarks }: PilotMarks,
   fontSize: number,
 ) {
@@ -115,7 +116,7 @@ export function drawAnnotations(
   for (const event of events) {
     const { time = -Infinity } = event
     if (time > end) break
-    if (time >= start - eventMargin) annotate(time, describeEvent(event))
+    if (time >= start - eventMargin) annotate(time, describeEvent(event, firmware))
   }
 
   if (marker !== undefined) {

@@ -278,7 +278,7 @@ export class Grapher implements MarkedRegion {
           marker: store.hasMarker ? store.markerTime : undefined,
           bookmarks: useWorkspaceStore().bookmarkTimes,
         }
-        drawAnnotations(view, chunks, marks, sizes.eventSize)
+        drawAnnotations(view, chunks, log.getSysConfig(), marks, sizes.eventSize)
       }
       const frame = log.getSmoothedFrameAtTime(time)
       if (frame) {

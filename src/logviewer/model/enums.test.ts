@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { accHardwareNames, flightModeNames, magHardwareNames, setupFirmwareEnums } from './enums'
+import { accHardwareNames, flightModeNames, magHardwareNames } from './enums'
 
 test.each([
   [3, '4.4.0', 40, { 0: 'ARM', 7: 'GPSRESCUE' }],
@@ -9,17 +9,17 @@ test.each([
   [2, '4.4.0', 37, { 4: 'ANTIGRAVITY' }],
   [3, '2025.12.0', 43, { 10: 'GPSRESCUE', 11: 'ANTIGRAVITY' }],
   [3, '2026.6.0', 44, { 10: 'GPSRESCUE', 11: 'AUTOPILOT' }],
-])('names the flight modes of type %d, %s', (type, version, count, names) => {
-  setupFirmwareEnums(type, version)
-  expect(flightModeNames).toHaveLength(count)
-  expect({ ...flightModeNames }).toMatchObject(names)
+])('names the flight modes of type %d, %s', (firmwareType, firmwareVersion, count, names) => {
+  const modes = flightModeNames({ firmwareType, firmwareVersion })
+  expect(modes).toHaveLength(count)
+  expect({ ...modes }).toMatchObject(names)
 })
 
 test('names the sensors of newer firmware', () => {
-  setupFirmwareEnums(3, '2025.12.0')
-  expect(accHardwareNames).toHaveLength(19)
-  expect(accHardwareNames.slice(-3)).toEqual(['LSM6DSV16X', 'IIM42653', 'VIRTUAL'])
-  expect(magHardwareNames.slice(5)).toEqual([
+  const firmware = { firmwareType: 3, firmwareVersion: '2025.12.0' }
+  expect(accHardwareNames(firmware)).toHaveLength(19)
+  expect(accHardwareNames(firmware).slice(-3)).toEqual(['LSM6DSV16X', 'IIM42653', 'VIRTUAL'])
+  expect(magHardwareNames(firmware).slice(5)).toEqual([
     'QMC5883',
     'LIS2MDL',
     'LIS3MDL',

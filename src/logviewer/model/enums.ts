@@ -1,4 +1,4 @@
-import { isAtLeast } from '@/shell/versions'
+import { isFirmwareAtLeast, type LogFirmware } from './utilities'
 
 /** A list of names as the firmware numbers them: a name's position is its number. */
 const names = (text: string): readonly string[] => Object.freeze(text.trim().split(/\s+/))
@@ -30,7 +30,6 @@ export const firmwareClassByType: Readonly<Record<number, string>> = {
   3: 'isDV',
   4: 'isINAV',
 }
-export const firmwareClassNames: readonly string[] = Object.values(firmwareClassByType)
 
 export const featureNames = names(`
   RX_PPM VBAT INFLIGHT_ACC_CAL RX_SERIAL MOTOR_STOP SERVO_TILT SOFTSERIAL GPS FAILSAFE SONAR
@@ -94,53 +93,40 @@ const flightModeNamesFrom2025 = names(`
   VTXPITMODE PARALYZE USER1 USER2 USER3 USER4 PIDAUDIO ACROTRAINER VTXCONTROLDISABLE
   LAUNCHCONTROL`)
 
-/**
- * These three depend on the firmware that wrote the log. Each is one list for the whole
- * application, refilled when a log's header is read, so whoever holds it sees the latest names.
- */
-export const accHardwareNames: string[] = []
-export const magHardwareNames: string[] = []
-export const flightModeNames: string[] = []
-
 const without = (list: readonly string[], ...dropped: string[]) =>
   list.filter((name) => !dropped.includes(name))
 
-type IsFrom = (version: string) => boolean
-
-function accHardware(isFrom: IsFrom): readonly string[] {
-  if (!isFrom('2025.12.0')) return accHardwareBaseNames
+/** These three depend on the firmware that wrote the log. */
+export function accHardwareNames(firmware: LogFirmware): readonly string[] {
+  if (!isFirmwareAtLeast(firmware, '2025.12.0')) return accHardwareBaseNames
   const names = without(accHardwareBaseNames, 'ADXL345', 'MMA8452', 'BMA280', 'LSM303DLHC')
   return names.toSpliced(names.indexOf('LSM6DSV16X') + 1, 0, 'IIM42653')
 }
 
-function magHardware(isFrom: IsFrom): readonly string[] {
-  if (!isFrom('4.5.0')) return magHardwareBaseNames
+export function magHardwareNames(firmware: LogFirmware): readonly string[] {
+  if (!isFirmwareAtLeast(firmware, '4.5.0')) return magHardwareBaseNames
   const place = magHardwareBaseNames.indexOf('LIS3MDL')
   return [...magHardwareBaseNames.toSpliced(place, 0, 'LIS2MDL'), 'IST8310']
 }
 
-function flightModes(isFrom: IsFrom): readonly string[] {
-  if (!isFrom('3.3.0')) return flightModeNamesBefore33
-  let modes = flightModeNamesFrom2025
-  if (!isFrom('2025.12.0')) {
-    modes = flightModeNamesFrom33
-    if (!isFrom('3.4.0')) modes = without(modes, 'GPSRESCUE')
-    if (isFrom('3.5.0'))
-      modes = without(modes, 'RANGEFINDER', 'CAMTRIG', 'LEDMAX', 'LLIGHTS', 'GOV', 'GTUNE')
-    if (isFrom('4.0.0')) modes = without(modes, 'BARO', 'GPSHOME', 'GPSHOLD')
+export function flightModeNames(firmware: LogFirmware): readonly string[] {
+  const isFrom = (version: string) => isFirmwareAtLeast(firmware, version)
+  if (!isFrom('3.3.0')) {
+    const hasAntiGravity = firmware.firmwareType !== 3 || isFrom('3.1.7')
+    return hasAntiGravity
+      ? flightModeNamesBefore33
+      : without(flightModeNamesBefore33, 'ANTIGRAVITY')
   }
-  return isFrom('2026.6.0')
-    ? modes.toSpliced(modes.indexOf('GPSRESCUE') + 1, 0, 'AUTOPILOT')
-    : modes
-}
+  if (isFrom('2026.6.0')) {
+    const place = flightModeNamesFrom2025.indexOf('GPSRESCUE') + 1
+    return flightModeNamesFrom2025.toSpliced(place, 0, 'AUTOPILOT')
+  }
+  if (isFrom('2025.12.0')) return flightModeNamesFrom2025
 
-/** Refills the lists above for the firmware of a log. */
-export function setupFirmwareEnums(firmwareType: number, firmwareVersion: string) {
-  const isFrom = (version: string) => firmwareType === 3 && isAtLeast(firmwareVersion, version)
-  const modes = flightModes(isFrom)
-  const hasAntiGravity = firmwareType !== 3 || isFrom('3.1.7')
-
-  accHardwareNames.splice(0, Infinity, ...accHardware(isFrom))
-  magHardwareNames.splice(0, Infinity, ...magHardware(isFrom))
-  flightModeNames.splice(0, Infinity, ...(hasAntiGravity ? modes : without(modes, 'ANTIGRAVITY')))
+  let modes = flightModeNamesFrom33
+  if (!isFrom('3.4.0')) modes = without(modes, 'GPSRESCUE')
+  if (isFrom('3.5.0'))
+    modes = without(modes, 'RANGEFINDER', 'CAMTRIG', 'LEDMAX', 'LLIGHTS', 'GOV', 'GTUNE')
+  if (isFrom('4.0.0')) modes = without(modes, 'BARO', 'GPSHOME', 'GPSHOLD')
+  return modes
 }

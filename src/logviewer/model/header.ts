@@ -1,5 +1,4 @@
 import type { LogByteStream } from './byteStream'
-import { setupFirmwareEnums } from './enums'
 import { apiVersionForFirmware } from './firmware'
 import { predictors } from './frameDecoder'
 import { headerNameAliases } from './headerNameAliases'
@@ -116,7 +115,6 @@ export function readHeader(stream: LogByteStream, header: LogHeader) {
 
   const { sysConfig, frameDefs } = header
   const { firmwareType, firmwareVersion } = sysConfig
-  setupFirmwareEnums(firmwareType, firmwareVersion)
   sysConfig.apiVersion = apiVersionForFirmware(firmwareType, firmwareVersion)
 
   frameDefs.I = requireDefinition('I', frameDefs.I)

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useLogStore } from '@/shell/log/store'
 import { PreferenceStorage } from './preferenceStorage'
 import { useSettingsStore } from './settings'
 
@@ -40,26 +41,24 @@ it('stores all settings with each change', () => {
   expect(stored()).toMatchObject({ drawCraft: false, stickMode: 3 })
 })
 
-it('keeps preferences until the page closes when the storage is refused', () => {
+it('keeps preferences until the page closes when the storage is full, and tells the pilot', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
-  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
-    throw new DOMException('no storage here')
-  })
-  new PreferenceStorage().set('hasMap', true)
-  const answer = vi.fn()
-  new PreferenceStorage().get('hasMap', answer)
-  expect(answer).toHaveBeenCalledExactlyOnceWith(true)
-  expect(warn).toHaveBeenCalled()
-})
-
-it('survives a full storage', () => {
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const failures = () => useLogStore().entries.filter(({ failure }) => failure).length
   const preferences = new PreferenceStorage()
-  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
-    throw new DOMException('full')
+  const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
   })
-  preferences.set('hasMap', true)
-  expect(warn).toHaveBeenCalledOnce()
+  preferences.set('workspaceGraphConfigs', [1])
+  preferences.set('activeWorkspace', 2)
+  const answer = vi.fn()
+  new PreferenceStorage().get('workspaceGraphConfigs', answer)
+  expect(answer).toHaveBeenCalledExactlyOnceWith([1])
+  expect(warn).toHaveBeenCalled()
+  expect(failures(), 'told once').toBe(1)
+
+  full.mockRestore()
+  preferences.set('activeWorkspace', 3)
+  expect(failures()).toBe(1)
 })
 
 it('prefers the storage of an extension, whose answer comes later', async () => {

@@ -1,4 +1,3 @@
-export const API_VERSION_1_41 = '1.41.0'
 export const API_VERSION_1_44 = '1.44.0'
 export const API_VERSION_1_45 = '1.45.0'
 export const API_VERSION_1_46 = '1.46.0'

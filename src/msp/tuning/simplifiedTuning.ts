@@ -39,20 +39,12 @@ export function applySimplifiedPidsLocally(
   })
 }
 
-function applyFilterSliderLocally(
-  filter: Filter,
-  sliders = useFlightControllerStore().tuningSliders,
-): void {
-  if (sliders[`slider_${filter}_filter`] === 0) return
-  const { filterConfig } = useFlightControllerStore()
-  const percent = sliders[`slider_${filter}_filter_multiplier`]
+export function applyFilterSliderLocally(filter: Filter): void {
+  const { filterConfig, tuningSliders } = useFlightControllerStore()
+  if (tuningSliders[`slider_${filter}_filter`] === 0) return
+  const percent = tuningSliders[`slider_${filter}_filter_multiplier`]
   Object.assign(filterConfig, lowpassFrequencies(filter, percent, filterConfig))
 }
-type Sliders = Parameters<typeof applyFilterSliderLocally>[1]
-export const applyGyroFilterSliderLocally = (sliders?: Sliders) =>
-  applyFilterSliderLocally('gyro', sliders)
-export const applyDtermFilterSliderLocally = (sliders?: Sliders) =>
-  applyFilterSliderLocally('dterm', sliders)
 
 /** Finds out whether gains and filters are those that the sliders give. */
 export function checkSimplifiedTuningLocally(): void {

@@ -22,7 +22,7 @@ export function pointAt(element: HTMLElement): void {
     element.addEventListener('blur', () => element.removeAttribute('tabindex'), { once: true })
   }
   element.focus({ preventScroll: true })
-  const ring = { boxShadow: '0 0 0 3px var(--ui-primary)' }
+  const ring = { boxShadow: '0 0 0 3px var(--ink-primary)' }
   const none = { boxShadow: '0 0 0 0 transparent' }
   element.animate([none, ring, none], { duration: 600, iterations: 3, easing: 'ease-out' })
 }

@@ -4,7 +4,7 @@ import { useFlightControllerStore } from '@/msp/board/flightController'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import {
-  applyDtermFilterSliderLocally,
+  applyFilterSliderLocally,
   applySimplifiedPidsLocally,
   validateSimplifiedTuning,
 } from '@/msp/tuning/simplifiedTuning'
@@ -37,7 +37,7 @@ export async function applyAutotuneSliders(proposed: ProposedSliders): Promise<v
     if (useConnectionStore().virtualMode) {
       // The demo board has nobody to work the gains out.
       applySimplifiedPidsLocally()
-      applyDtermFilterSliderLocally()
+      applyFilterSliderLocally('dterm')
     }
     await validateSimplifiedTuning()
     const { slider_pids_valid, slider_dterm_valid } = board.tuningSliders

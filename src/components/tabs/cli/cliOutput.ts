@@ -92,4 +92,3 @@ export function createCliOutput() {
     },
   }
 }
-export type CliOutput = ReturnType<typeof createCliOutput>

@@ -2,9 +2,9 @@ import { computed, reactive, ref } from 'vue'
 import { addresses } from '@/shell/addresses'
 import { errorText } from '@/shell/errorText'
 import { isOnlineAndUnmetered } from '@/shell/settings'
+import { locateDevice } from '../shared/devicePosition'
 import { geomagneticField } from '../shared/geomagneticField'
 import { fetchIpLocation, hasIpGeolocationConsent } from '../shared/ipLocation'
-import { getBrowserPosition } from './devicePosition'
 import { getLaunchStatus } from './launchStatus'
 import {
   formatPlace,
@@ -124,7 +124,7 @@ async function useIpGeolocationFallback() {
 async function useGeolocation() {
   const before = place.value
   try {
-    await setFoundLocation(getBrowserPosition(), 'geolocation')
+    await setFoundLocation(locateDevice(), 'geolocation')
   } catch {
     if (place.value === before) await useIpGeolocationFallback()
   }

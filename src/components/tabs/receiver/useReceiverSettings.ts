@@ -23,7 +23,6 @@ function useReceiverPorts() {
   )
   return { rx, camera, telemetry, all: [rx, camera, ...telemetry] }
 }
-export type ReceiverPorts = ReturnType<typeof useReceiverPorts>
 
 /** Everything that the receiver tab edits, and how it is saved. */
 export function useReceiverSettings() {

@@ -1,6 +1,8 @@
 import { i18n } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 
+export type SettingRowTexts = ReturnType<ReturnType<typeof settingRow>>
+
 /** What a `SettingRow` of a tab is given: its texts, and the mark by which the search finds it. */
 export const settingRow =
   (tab: string, subtab = '') =>

@@ -96,7 +96,8 @@ export const paramPanes: Readonly<Record<string, Pane>> = {
       axes.map((axis, i): Row => [axis, `rate_limits.${i}`]),
     ),
 
-  Parameters({ isOurs }, _, whole) {
+  Parameters({ type, version, isOurs }, _, whole) {
+    const firmware = { firmwareType: type, firmwareVersion: version }
     const cell = isOurs('4.0.0') ? hundredths : tenths
     const acceleration = isOurs('3.1.0') ? fixed(2) : tenths
     return [
@@ -118,9 +119,9 @@ export const paramPanes: Readonly<Record<string, Pane>> = {
       ['Yaw Rate Accel Limit', 'yawRateAccelLimit', acceleration],
       ['Rate Accel Limit', 'rateAccelLimit', acceleration],
       ['Setpoint Relax Ratio', 'setpointRelaxRatio', hundredths],
-      ['Acc Hardware', 'acc_hardware', named(names.accHardwareNames)],
+      ['Acc Hardware', 'acc_hardware', named(names.accHardwareNames(firmware))],
       ['Baro Hardware', 'baro_hardware', named(names.baroHardwareNames)],
-      ['Mag Hardware', 'mag_hardware', named(names.magHardwareNames)],
+      ['Mag Hardware', 'mag_hardware', named(names.magHardwareNames(firmware))],
       ['Current Offset', 'currentMeterOffset'],
       ['Current Scale', 'currentMeterScale'],
       isOurs('2025.12.0')

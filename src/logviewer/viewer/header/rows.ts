@@ -54,6 +54,7 @@ export function firmwareOf(settings: Settings) {
   const from = (least: string) => isAtLeast(version, least)
   return {
     type,
+    version,
     from,
     /** Of the family that this application sets up, and at least so new. */
     isOurs: (least = '0.0.0') => type === 3 && from(least),

@@ -1,6 +1,7 @@
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
+import { locateDevice } from '../../shared/devicePosition'
 import { lookupIpLocation } from '../../shared/ipLocation'
 
 /** Where the craft is: as its own receiver says, or else this device, or its network. */
@@ -37,17 +38,13 @@ async function isAllowed(): Promise<boolean> {
 
 /** Without `ask`, only when the pilot has allowed it before. */
 async function readDevicePosition(ask: boolean): Promise<Position | null> {
-  if (!('geolocation' in navigator) || !(ask || (await isAllowed()))) return null
-  return new Promise((resolve) => {
-    // Some browsers never answer while their question is open.
-    setTimeout(() => resolve(null), 15_000)
-    navigator.geolocation.getCurrentPosition(
-      ({ coords: { latitude: lat, longitude: lon } }) =>
-        resolve(Number.isFinite(lat) && Number.isFinite(lon) ? { lat, lon } : null),
-      () => resolve(null),
-      { timeout: 5000, maximumAge: 300_000 },
-    )
-  })
+  if (!ask && !(await isAllowed())) return null
+  try {
+    const { latitude, longitude } = await locateDevice()
+    return { lat: latitude, lon: longitude }
+  } catch {
+    return null // The next source may know.
+  }
 }
 
 /** With `ask`, the pilot may be asked for his consent; but not when he has gone elsewhere. */

@@ -1,0 +1,30 @@
+import type { Place } from '@/shell/map/tiles'
+
+/** How long a browser may wait for the pilot's leave: its own time-outs do not run meanwhile. */
+const PATIENCE = 15_000
+
+const readPosition = (options: PositionOptions) =>
+  new Promise<Place>((resolve, reject) => {
+    navigator.geolocation.getCurrentPosition(
+      ({ coords: { latitude, longitude } }) => resolve({ latitude, longitude }),
+      ({ message }) => reject(new Error(message || 'Geolocation failed')),
+      { timeout: 3000, ...options },
+    )
+  })
+
+/** Where this device is: exactly if it can tell soon, or else roughly. Fails when it does not tell. */
+export async function locateDevice(): Promise<Place> {
+  if (!navigator.geolocation) throw new Error('Geolocation not supported')
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const silence = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('Geolocation failed')), PATIENCE)
+  })
+  const position = readPosition({ enableHighAccuracy: true }).catch(() =>
+    readPosition({ maximumAge: 300_000 }),
+  )
+  try {
+    return await Promise.race([position, silence])
+  } finally {
+    clearTimeout(timer)
+  }
+}
