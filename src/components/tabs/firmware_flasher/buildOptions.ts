@@ -4,7 +4,6 @@ import { useFlightControllerStore } from '@/msp/board/flightController'
 import { isExpertMode } from '@/shell/expertMode'
 import { t } from '@/shell/i18n'
 import { getConfig, setConfig } from '@/shell/settings'
-import { createCloudBuild } from './cloudBuild'
 import type { FlasherState } from './flasherState'
 
 /** What the build service compiles into a firmware. */
@@ -153,7 +152,6 @@ export async function loadBuildOptions(state: FlasherState, release: string): Pr
   // By the time of an answer, the pilot may have chosen another board or release.
   const isChosen = () => state.targetDetail === targetDetail
   Object.assign(build, { coreBuildMode: false, commitOptions: [], selectedCommit: undefined })
-  if (!state.isLoading) state.cloudBuild = createCloudBuild()
   if (!targetDetail?.cloudBuild) return
   build.lists = 'loading'
 

@@ -11,6 +11,7 @@ import { isOnlineAndUnmetered, setConfig } from '@/shell/settings'
 import { findTarget, offeredReleases } from './boardSelection'
 import type { BoardSelection, Release } from './boardSelection'
 import { loadBuildOptions } from './buildOptions'
+import { createCloudBuild } from './cloudBuild'
 import { flashingMessage } from './flasherState'
 import type { FlasherState } from './flasherState'
 import { isSerialPort } from './flashing'
@@ -68,6 +69,7 @@ function forgetRelease(state: FlasherState) {
   state.boards.selectedFirmwareVersion = undefined
   state.targetDetail = null
   if (state.firmware?.target) state.firmware = null
+  if (!state.isLoading) state.cloudBuild = createCloudBuild()
   setDefaultConfig(state)
   if (!state.firmware && !state.isLoading) {
     flashingMessage(state, t('firmwareFlasherLoadFirmwareFile'), 'NEUTRAL')
