@@ -9,7 +9,7 @@ const boards = [
   { target: 'DODO<b>F3</b>', group: 'legacy' },
   { target: 'CUCKOOG4', group: 'beta' },
 ]
-/** This one has its firmware ready; for all others it is built on request. */
+/** This one has its firmware ready, and signs in its name; for all others it is built on request. */
 const readyMade = 'DODO<b>F3</b>'
 
 const releases = [
