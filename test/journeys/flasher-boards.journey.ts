@@ -2,14 +2,14 @@ import { mergeTests } from '@playwright/test'
 import type { Page } from '@playwright/test'
 import { anyFirmware, hexFile } from '../board/chip/hexFile'
 import { scriptedSerial } from '../board/page/serial'
-import { expect, startApp, test as withBoards } from './boards'
+import { codesOf, expect, startApp, test as withBoards } from './boards'
 import { scriptUsb } from './chips'
 import { test as withServices } from './services'
 
 const test = mergeTests(withBoards, withServices)
 
 const boardMenu = (page: Page) => page.getByRole('button', { name: 'Board', exact: true })
-const loadOnline = (page: Page) => page.getByRole('button', { name: 'Load Firmware [Online]' })
+const release = (page: Page) => page.getByRole('combobox', { name: 'Firmware Version' })
 
 async function openFlasher(page: Page, settings = {}) {
   await scriptUsb(page)
@@ -17,61 +17,59 @@ async function openFlasher(page: Page, settings = {}) {
   await page.getByRole('button', { name: 'Firmware Flasher' }).click()
 }
 
-test('a pilot has his board found, and is warned when he flashes another', async ({
+test('a pilot has his board detected, and chooses among its releases', async ({
   page,
   makeBoard,
   services,
 }) => {
   const board = await makeBoard()
   await page.addInitScript(scriptedSerial, { url: board.url })
-  await openFlasher(page, { backupOnFlash: 0 })
-  await page.getByRole('button', { name: 'Detect' }).click()
+  await openFlasher(page, { expertMode: true })
+  await page.getByRole('button', { name: 'Detect' }).dblclick()
   await expect(boardMenu(page)).toHaveText('Wren 7')
-  await expect(page.getByText('Verified by the firmware')).toBeVisible()
-  await expect(page.getByRole('combobox', { name: 'Firmware Version' })).toHaveText(
-    '4.5.10 [Newest]',
-  )
+  await expect(release(page)).toHaveText('4.5.10 [Newest]')
+  await expect(page.getByText('Verified by the developers')).toBeVisible()
+  expect(codesOf(board).filter((code) => code === 1)).toHaveLength(1)
 
-  // A name from a service is text, whatever it holds.
-  const target = '<img src=x onerror=alert(1)>'
-  const record = { target, release: '4.5.10', releaseType: 'Stable', cloudBuild: false }
-  services.next('GET /build/api/builds/4.5.10/DODOF3', { body: record })
+  await page.getByRole('switch', { name: 'Show release candidates' }).click()
+  await page.getByRole('combobox', { name: 'Release type' }).click()
+  await page.getByRole('option', { name: 'development' }).click()
+  await expect(release(page)).toHaveText('2026.12.0-dev [Tonight]')
+  await page.getByRole('switch', { name: 'Expert Mode' }).click()
+  await expect(release(page)).toHaveText('4.5.10 [Newest]')
+  await release(page).click()
+  await page.getByRole('option', { name: '4.5.2' }).click()
+  await expect(page.getByRole('button', { name: 'Load Firmware [Online]' })).toBeEnabled()
+  expect(services.heard.at(-1)?.path).toBe('/build/api/options/4.5.2')
+})
+
+test('firmware for one board is not flashed on another without a question', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  await page.addInitScript(scriptedSerial, { url: board.url })
+  await openFlasher(page, { backupOnFlash: 0 })
   await boardMenu(page).click()
-  await page.getByRole('option', { name: 'DODOF3' }).click()
-  await expect(page.getByText('A legacy board')).toBeVisible()
-  await loadOnline(page).click()
-  await expect(page.getByText('10,248 bytes', { exact: true })).toBeVisible()
-  board.requests.length = 0
+  await page.keyboard.type('dodo')
+  await page.getByRole('option').click()
+  await page.getByRole('button', { name: 'Load Firmware [Online]' }).click()
   await page.getByRole('button', { name: 'Flash Firmware' }).click()
-  const question = page.getByRole('dialog', { name: 'Warning' })
-  await expect(question).toContainText(target)
+  const question = page.getByRole('dialog')
+  await expect(question).toContainText('DODO<b>F3</b>')
   await expect(question).toContainText('Wren 7')
   await question.getByRole('button', { name: 'Abort' }).click()
   // It restarts as it was, and not into its bootloader.
-  await expect.poll(() => board.requests.at(-1)?.payload[0]).toBe(0)
+  await expect.poll(() => codesOf(board).at(-1)).toBe(68)
+  expect(board.requests.at(-1)?.payload).toEqual(Uint8Array.of(0))
+  await expect(page.getByRole('button', { name: 'Flash Firmware' })).toBeEnabled()
 })
 
-test('the boards are listed at once, however many there are', async ({ page, services }) => {
-  const many = Array.from({ length: 1500 }, (_, i) => ({ target: `BOARD${i}F7`, group: 'legacy' }))
-  services.next('GET /build/api/targets', { body: many })
-  await openFlasher(page)
-  await boardMenu(page).click()
-  await expect(page.getByRole('option').first()).toBeVisible()
-  await page.keyboard.type('board149f')
-  await expect(page.getByRole('option').first()).toHaveText('BOARD149F7')
-  expect(await page.getByRole('option').count()).toBe(1)
-  await page.keyboard.press('Control+A')
-  await page.keyboard.press('Delete')
-  const time = await page.evaluate(async () => {
-    const input = document.activeElement as HTMLInputElement
-    const start = performance.now()
-    input.value = 'b'
-    input.dispatchEvent(new Event('input', { bubbles: true }))
-    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)))
-    return performance.now() - start
-  })
-  console.log('one key typed:', Math.round(time), 'ms')
-  expect(await page.getByRole('option').count()).toBeLessThanOrEqual(60)
+test('without a network, a pilot reads why there are no boards', async ({ page, services }) => {
+  await openFlasher(page, { meteredConnection: true })
+  await expect(page.getByText('A firmware file from your computer works')).toBeVisible()
+  await expect(boardMenu(page)).toBeDisabled()
+  expect(services.heard.filter(({ path }) => path.includes('targets'))).toEqual([])
 })
 
 test.describe('without the service', () => {

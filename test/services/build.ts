@@ -6,11 +6,11 @@ const boards = [
   { target: 'SWIFTH743', group: 'supported' },
   { target: 'ROBINF405', group: 'unsupported' },
   { target: 'FINCHF722' },
-  { target: 'DODOF3', group: 'legacy' },
+  { target: 'DODO<b>F3</b>', group: 'legacy' },
   { target: 'CUCKOOG4', group: 'beta' },
 ]
-/** This one has its firmware ready; for all others it is built on request. */
-const readyMade = 'DODOF3'
+/** This one has its firmware ready, and signs in its name; for all others it is built on request. */
+const readyMade = 'DODO<b>F3</b>'
 
 const releases = [
   { release: '4.5.2', label: 'Maintenance', type: 'Stable' },

@@ -114,7 +114,7 @@ export const findTarget = (targets: readonly Target[], name: string) =>
 /** The page on a board, where the documentation has an address. */
 export const getSupportUrlForTarget = (target: string) =>
   addresses.documentation &&
-  `${addresses.documentation}/docs/wiki/boards/${target ? `current/${encodeURIComponent(target)}` : 'archive/Missing'}`
+  `${addresses.documentation}/docs/wiki/boards/current/${encodeURIComponent(target)}`
 
 /** By their number. */
 export const buildTypes = [

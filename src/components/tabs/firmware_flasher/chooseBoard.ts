@@ -69,11 +69,11 @@ function forgetRelease(state: FlasherState) {
   state.boards.selectedFirmwareVersion = undefined
   state.targetDetail = null
   if (state.firmware?.target) state.firmware = null
-  if (!state.isLoading) state.cloudBuild = createCloudBuild()
   setDefaultConfig(state)
-  if (!state.firmware && !state.isLoading) {
-    flashingMessage(state, t('firmwareFlasherLoadFirmwareFile'), 'NEUTRAL')
-  }
+  // A build that is on its way goes on.
+  if (state.isLoading) return
+  state.cloudBuild = createCloudBuild()
+  if (!state.firmware) flashingMessage(state, t('firmwareFlasherLoadFirmwareFile'), 'NEUTRAL')
 }
 
 /** Offers the releases of the chosen board, and chooses the newest. */

@@ -52,7 +52,7 @@ export interface FlasherState {
 
   /** From the start of a run until the device has been let go. Nothing else can be started. */
   isRunning: boolean
-  /** A file is being chosen or read, or firmware is being built. */
+  /** A file is being chosen or read, firmware is being built, or a board is asked for its name. */
   isLoading: boolean
   lastOutcome: FlashOutcome | null
   message: FlashMessage
