@@ -27,8 +27,9 @@ const field = (name: string, value: (seconds: number) => number): MainField => (
   value: ({ seconds }) => Math.round(value(seconds)),
 })
 
-const fields = [
-  field('rcCommand[3]', (seconds) => (seconds < takeOff || seconds >= landing ? 1000 : 1400)),
+/** High-resolution logs hold the throttle in tenths. */
+export const tripFields = (scale = 1) => [
+  field('rcCommand[3]', (at) => scale * (at < takeOff || at >= landing ? 1000 : 1400)),
   // Weather moves the barometer by three metres.
   field('baroAlt', (seconds) => 100 * (place(seconds).height + 12 + seconds / 10)),
   field('imuQuaternion[0]', () => 0),
@@ -37,7 +38,7 @@ const fields = [
   field('imuQuaternion[2]', (seconds) => 32767 * Math.sin(Math.PI * (flown(seconds) - 0.25))),
 ]
 
-const gps = {
+export const tripGps = {
   ...gpsFix,
   fields: gpsFix.fields.map((each) => {
     const axis = ['GPS_coord[0]', 'GPS_coord[1]'].indexOf(each.name)
@@ -47,4 +48,12 @@ const gps = {
 }
 
 export const roundTrip = (plan: Partial<LogPlan> = {}) =>
-  writeLog({ seconds: 28, looptime: 2000, fields, slow: flightState, gps, home: gpsHome, ...plan })
+  writeLog({
+    seconds: 28,
+    looptime: 2000,
+    fields: tripFields(),
+    slow: flightState,
+    gps: tripGps,
+    home: gpsHome,
+    ...plan,
+  })

@@ -166,7 +166,7 @@ export class Flight3DScene {
   setTime(tUs: number, attitude?: Quaternion): Position | undefined {
     const { track, drawn, drone, controls, camera } = this
     if (!this.active || !track || !drawn) return undefined
-    drawn.traveled.instanceCount = drawn.segmentsBefore[countUpTo(track.times, tUs)] ?? 0
+    drawn.setTraveled(countUpTo(track.times, tUs))
     const position = track.positionAt(tUs)
     drone.visible = position !== undefined
     if (position) {

@@ -1,5 +1,5 @@
 import type { FlightLog } from '@/logviewer/model/flightLog'
-import { readOpenLog } from '@/logviewer/viewer/wholeLog'
+import { nextTurn, readOpenLog } from '@/logviewer/viewer/wholeLog'
 import { buildAttitudeTrack, type AttitudeTrack } from './attitudeTrack'
 import { buildFlightTrack, type FlightTrack } from './flightTrack'
 import { startReadings } from './readings'
@@ -32,11 +32,14 @@ export async function readFlight(
   const [start, end] = [log.getMinTime(), log.getMaxTime()]
   for await (const { frames } of readOpenLog(log)) {
     signal.throwIfAborted()
-    for (const frame of frames) add(frame)
+    add(frames)
     onProgress(((frames.at(-1)?.[1] ?? start) - start) / (end - start))
   }
+  await nextTurn()
   const track = buildFlightTrack(readings)
   const flight = track ? { track, attitude: buildAttitudeTrack(readings.attitude) } : {}
   known.set(log, { index, flight })
+  // Its picture takes as long again.
+  await nextTurn()
   return flight
 }

@@ -41,10 +41,12 @@ export interface FlightReadings {
 const leastSatellites = 5
 const fixFlag = 1 << stateFlagNames.indexOf('GPS_FIX')
 const baroSpacing = 50_000
+/** Some logs hold thousands of attitudes per second, which no screen shows and which fill the memory. */
+const attitudeSpacing = 4000
 const throttleUp = 1050
 
-/** Takes from each frame of a log, in order, what it is after. */
-type Reader = (tUs: number, frame: Frame) => void
+/** Takes what it is after from the frames of a log, chunk by chunk. */
+type Reader = (frames: readonly Frame[]) => void
 
 function readFixes(log: FlightLog, { fixes }: FlightReadings): Reader {
   const indexOf = (name: string) => log.getMainFieldIndexByName(name)
@@ -59,42 +61,49 @@ function readFixes(log: FlightLog, { fixes }: FlightReadings): Reader {
   let current: GpsFix | undefined
   // As the log holds them.
   let [lat, lon, alt] = [NaN, NaN, NaN]
-  return (tUs, frame) => {
-    if (!hasFix(frame)) {
-      current = undefined
-      return
+  return (frames) => {
+    for (const frame of frames) {
+      if (!hasFix(frame)) {
+        current = undefined
+        continue
+      }
+      const tUs = frame[1] ?? 0
+      const newLat = getFrameNumber(frame, latitude)
+      const newLon = getFrameNumber(frame, longitude)
+      const newAlt = getFrameValue(frame, altitude) ?? 0
+      if (current && newLat === lat && newLon === lon && newAlt === alt) {
+        current.heldUntilUs = tUs
+        continue
+      }
+      lat = newLat
+      lon = newLon
+      alt = newAlt
+      const point = toPoint(lat, lon, alt)
+      current = point && {
+        tUs,
+        lat: point.latitude,
+        lon: point.longitude,
+        altM: point.altitude,
+        heldUntilUs: tUs,
+      }
+      if (current) fixes.push(current)
     }
-    const newLat = getFrameNumber(frame, latitude)
-    const newLon = getFrameNumber(frame, longitude)
-    const newAlt = getFrameValue(frame, altitude) ?? 0
-    if (current && newLat === lat && newLon === lon && newAlt === alt) {
-      current.heldUntilUs = tUs
-      return
-    }
-    lat = newLat
-    lon = newLon
-    alt = newAlt
-    const point = toPoint(lat, lon, alt)
-    current = point && {
-      tUs,
-      lat: point.latitude,
-      lon: point.longitude,
-      altM: point.altitude,
-      heldUntilUs: tUs,
-    }
-    if (current) fixes.push(current)
   }
 }
 
 function readBaro(log: FlightLog, { baro }: FlightReadings): Reader {
   const index = log.getMainFieldIndexByName('baroAlt')
   let next = -Infinity
-  return (tUs, frame) => {
-    const value = getFrameValue(frame, index)
-    if (value == null || tUs < next) return
-    next = tUs + baroSpacing
-    baro.times.push(tUs)
-    baro.values.push(value / 100)
+  return (frames) => {
+    for (const frame of frames) {
+      const tUs = frame[1] ?? 0
+      if (tUs < next) continue
+      const value = getFrameValue(frame, index)
+      if (value == null) continue
+      next = tUs + baroSpacing
+      baro.times.push(tUs)
+      baro.values.push(value / 100)
+    }
   }
 }
 
@@ -103,14 +112,17 @@ function readThrottle(log: FlightLog, readings: FlightReadings): Reader {
   // High-resolution logs hold it in tenths.
   const isFine = (log.getSysConfig().blackbox_high_resolution ?? 0) > 0
   const up = throttleUp * (isFine ? 10 : 1)
-  return (tUs, frame) => {
-    const value = getFrameValue(frame, index)
-    if (value == null) return
-    const span = (readings.throttle ??= { firstUs: tUs, lastUs: tUs })
-    span.lastUs = tUs
-    if (value <= up) return
-    span.takeOffUs ??= tUs
-    span.lastUpUs = tUs
+  return (frames) => {
+    for (const frame of frames) {
+      const value = getFrameValue(frame, index)
+      if (value == null) return
+      const tUs = frame[1] ?? 0
+      const span = (readings.throttle ??= { firstUs: tUs, lastUs: tUs })
+      span.lastUs = tUs
+      if (value <= up) continue
+      span.takeOffUs ??= tUs
+      span.lastUpUs = tUs
+    }
   }
 }
 
@@ -119,16 +131,22 @@ function readAttitude(log: FlightLog, { attitude }: FlightReadings): Reader {
   const triple = findTriple(log.getMainFieldIndexes(), 'imuQuaternion')
   if (!triple) return () => {}
   const [xIndex, yIndex, zIndex] = triple
-  return (tUs, frame) => {
-    const [x = 0, y = 0, z = 0] = [frame[xIndex], frame[yIndex], frame[zIndex]]
-    const last = values.length - 3
-    if (x === values[last] && y === values[last + 1] && z === values[last + 2]) return
-    times.push(tUs)
-    values.push(x, y, z)
+  let next = -Infinity
+  return (frames) => {
+    for (const frame of frames) {
+      const tUs = frame[1] ?? 0
+      if (tUs < next) continue
+      const [x, y, z] = [frame[xIndex] ?? 0, frame[yIndex] ?? 0, frame[zIndex] ?? 0]
+      const last = values.length - 3
+      if (x === values[last] && y === values[last + 1] && z === values[last + 2]) continue
+      next = tUs + attitudeSpacing
+      times.push(tUs)
+      values.push(x, y, z)
+    }
   }
 }
 
-/** Readings that grow with each frame that is given to `add`. */
+/** Readings that grow with the frames that are given to `add`. */
 export function startReadings(log: FlightLog) {
   const readings: FlightReadings = {
     fixes: [],
@@ -138,8 +156,6 @@ export function startReadings(log: FlightLog) {
   const readers = [readFixes, readBaro, readThrottle, readAttitude].map((start) =>
     start(log, readings),
   )
-  const add = (frame: Frame) => {
-    for (const read of readers) read(frame[1] ?? 0, frame)
-  }
+  const add: Reader = (frames) => readers.forEach((read) => read(frames))
   return { readings, add }
 }

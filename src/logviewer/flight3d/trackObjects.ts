@@ -7,12 +7,10 @@ import {
   LineBasicMaterial,
   LineSegments,
 } from 'three'
-import { LineMaterial } from 'three/addons/lines/LineMaterial.js'
-import { LineSegments2 } from 'three/addons/lines/LineSegments2.js'
-import { LineSegmentsGeometry } from 'three/addons/lines/LineSegmentsGeometry.js'
 import { altitudeColors } from '@/logviewer/graphs/flightTrack'
 import { clampValue } from '@/logviewer/model/utilities'
 import type { FlightTrack, Position } from './flightTrack'
+import { createSegments, createWideLine, pointsPerSegment } from './wideLines'
 
 const dropEvery = 2_000_000
 
@@ -46,7 +44,10 @@ function colouredLines({ groundU, bounds }: FlightTrack, count: number) {
 }
 
 /** How many segments of the line begin before each sample; behind the last, how many there are. */
-export function countSegments({ samples, gapAfter }: FlightTrack): Uint32Array {
+export function countSegments({
+  samples,
+  gapAfter,
+}: Pick<FlightTrack, 'samples' | 'gapAfter'>): Uint32Array {
   const segmentsBefore = new Uint32Array(samples.length + 1)
   samples.forEach((_, i) => {
     const isJoined = i < samples.length - 1 && !gapAfter[i]
@@ -64,7 +65,7 @@ function trackLine(track: FlightTrack, segmentsBefore: Uint32Array) {
     lines.add(from)
     lines.add(to)
   })
-  return new LineSegmentsGeometry().setPositions(lines.positions).setColors(lines.colours)
+  return createSegments(lines.positions, lines.colours)
 }
 
 /** Lines from the track down to the ground, which show where it is high. */
@@ -95,20 +96,24 @@ function grid({ bounds, groundU }: FlightTrack) {
   return grid
 }
 
-/** Everything that is drawn of a track. `traveled` is the bold line; it shows `instanceCount` segments. */
+/** Everything that is drawn of a track. The flown part of it is a bold line. */
 export function createTrackObjects(track: FlightTrack) {
   const segmentsBefore = countSegments(track)
   const whole = trackLine(track, segmentsBefore)
-  // The same points, of which it draws fewer.
-  const traveled = new LineSegmentsGeometry()
+  // The same segments, of which it draws fewer.
+  const traveled = new BufferGeometry().setIndex(whole.index)
   for (const [name, attribute] of Object.entries(whole.attributes))
     traveled.setAttribute(name, attribute)
-  const faint = { linewidth: 2, vertexColors: true, transparent: true, opacity: 0.35 }
-  const objects = new Group().add(
-    new LineSegments2(whole, new LineMaterial(faint)),
-    new LineSegments2(traveled, new LineMaterial({ linewidth: 4, vertexColors: true })),
-    dropLines(track),
-    grid(track),
-  )
-  return { objects, traveled, segmentsBefore }
+  traveled.boundingSphere = whole.boundingSphere
+  return {
+    objects: new Group().add(
+      createWideLine(whole, 2, 0.35),
+      createWideLine(traveled, 4),
+      dropLines(track),
+      grid(track),
+    ),
+    /** `next` is the first sample that is still to come. */
+    setTraveled: (next: number) =>
+      traveled.setDrawRange(0, pointsPerSegment * (segmentsBefore[next] ?? 0)),
+  }
 }

@@ -6,7 +6,7 @@ import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
 const turn = 30
 
 /** Lets the page answer. Unlike a timer, a message is not held back while another window is in front. */
-const nextTurn = () =>
+export const nextTurn = () =>
   new Promise<void>((resolve) => {
     const { port1, port2 } = new MessageChannel()
     port1.onmessage = () => {
