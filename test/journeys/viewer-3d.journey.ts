@@ -93,5 +93,5 @@ test('without WebGL the panel says so', async ({ page, services }) => {
     } as typeof getContext
   })
   await openFlight(page, roundTrip().bytes)
-  await expect(panelOf(page)).toContainText('This browser has no WebGL')
+  await expect(panelOf(page)).toContainText('needs WebGL')
 })

@@ -88,8 +88,8 @@ export class TileGround {
   /** For a craft below the ground. */
   setTranslucent(on: boolean) {
     for (const { material } of this.tiles) {
-      const look = { transparent: on, opacity: on ? 0.35 : 1, depthWrite: !on, needsUpdate: true }
-      material.setValues(look)
+      material.setValues({ transparent: on, opacity: on ? 0.35 : 1, depthWrite: !on })
+      material.needsUpdate = true
     }
   }
 

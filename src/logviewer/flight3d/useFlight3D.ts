@@ -14,7 +14,6 @@ import { getFrameValue } from '@/logviewer/model/frame'
 import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
 import { useSettingsStore } from '@/logviewer/stores/settings'
 import { Flight3DScene, type GroundSource } from './Flight3DScene'
-import type { Position } from './flightTrack'
 import { readFlight, type Flight } from './readFlight'
 
 /** The open log's flight on a canvas, as long as the component lives. */
@@ -52,7 +51,7 @@ export function useFlight3D(canvas: Readonly<ShallowRef<HTMLCanvasElement | null
   function setCurrentTime(time: number) {
     const { track, attitude } = flight.value
     if (!scene.value || !shown || !track) return
-    const position: Position | undefined = scene.value.setTime(time, attitude?.at(time))
+    const position = scene.value.setTime(time, attitude?.at(time))
     readout.value = describe(shown.log, time, position && position.u - track.groundU)
   }
 
@@ -74,12 +73,12 @@ export function useFlight3D(canvas: Readonly<ShallowRef<HTMLCanvasElement | null
     tell(0)
     try {
       const read = await readFlight(log, closing.signal, tell)
-      const hasGps = log.getMainFieldIndexByName('GPS_coord[0]') !== undefined
-      if (shown === own)
-        show(read, hasGps ? 'No usable GPS fix in this log' : 'No GPS data in this log')
-    } catch (error) {
       // The panel has closed, or shows another log by now.
-      if (shown !== own || closing.signal.aborted) return
+      if (shown !== own) return
+      const hasGps = log.getMainFieldIndexByName('GPS_coord[0]') !== undefined
+      show(read, hasGps ? 'No usable GPS fix in this log' : 'No GPS data in this log')
+    } catch (error) {
+      if (shown !== own) return
       console.error('The flight could not be read:', error)
       show({}, 'This flight could not be read')
     }
@@ -91,7 +90,7 @@ export function useFlight3D(canvas: Readonly<ShallowRef<HTMLCanvasElement | null
       scene.value = new Flight3DScene(canvas.value)
     } catch (error) {
       console.warn('There is no 3D flight:', error)
-      message.value = 'This browser has no WebGL, which draws in 3D'
+      message.value = 'A flight in 3D needs WebGL, which this browser does not have'
       return
     }
     if (store.flightLog) void setFlightLog(store.flightLog)
@@ -100,6 +99,7 @@ export function useFlight3D(canvas: Readonly<ShallowRef<HTMLCanvasElement | null
   onDeactivated(() => scene.value?.setActive(false))
   onBeforeUnmount(() => {
     closing.abort()
+    shown = undefined
     scene.value?.dispose()
   })
   watch(ground, (source) => scene.value?.setGroundSource(source))

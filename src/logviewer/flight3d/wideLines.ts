@@ -24,15 +24,13 @@ function forCorners(ends: Float32Array) {
     for (let corner = 0; corner < 4; corner++)
       repeated.set(ends.subarray(i, i + 6), 4 * i + 6 * corner)
   const buffer = new InterleavedBuffer(repeated, 6)
-  return [0, 3].map((offset) => new InterleavedBufferAttribute(buffer, 3, offset)) as [
-    InterleavedBufferAttribute,
-    InterleavedBufferAttribute,
-  ]
+  const end = (offset: number) => new InterleavedBufferAttribute(buffer, 3, offset)
+  return [end(0), end(3)] as const
 }
 
 /**
  * Segments for `LineMaterial`. The library's own geometry draws each as an instance, for which a
- * browser without a graphics card takes a hundred times as long.
+ * browser without a graphics card takes ten times as long.
  */
 export function createSegments(positions: Float32Array, colours: Float32Array): BufferGeometry {
   const count = positions.length / 6
