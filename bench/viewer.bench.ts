@@ -85,6 +85,32 @@ const playing = () =>
     })
   })
 
+/** From the pilot's click to his flight in 3D, in seconds; and for how long the page did not answer. */
+const flight3D = (megabytes: number) =>
+  inBrowser(async (page, address) => {
+    // The ground comes from outside.
+    await page.route(/^https:/, (route) => route.abort())
+    await openViewer(page, address)
+    await choose(page, megabytes)
+    await page.locator('#bbv-statusbar').waitFor()
+    await page.waitForTimeout(3000)
+    return page.evaluate(async () => {
+      const held: number[] = [0]
+      const watcher = new PerformanceObserver((list) =>
+        held.push(...list.getEntries().map(({ duration }) => duration)),
+      )
+      watcher.observe({ type: 'longtask' })
+      const start = performance.now()
+      document.querySelector<HTMLElement>('[aria-label="Show 3D flight"]')?.click()
+      while (!document.querySelector('.flight-panel .captions'))
+        await new Promise(requestAnimationFrame)
+      const seconds = (performance.now() - start) / 1000
+      // The first picture and its tasks are told a little later.
+      await new Promise((done) => setTimeout(done, 1000))
+      return { seconds, longest: Math.max(...held) }
+    })
+  })
+
 /** Measures once for several figures. */
 function once<T>(measure: () => Promise<T>) {
   let result: Promise<T> | undefined
@@ -94,6 +120,9 @@ const small = once(() => opening(16))
 const large = once(() => opening(100))
 const played = once(playing)
 const tiny = once(() => opening(1))
+const shortFlight = once(() => flight3D(16))
+const longFlight = once(() => flight3D(100))
+const tinyFlight = once(() => flight3D(1))
 
 const benches: Bench[] = [
   {
@@ -130,6 +159,27 @@ const benches: Bench[] = [
     bar: 50,
     run: async () => (await played()).longest,
     baseline: { title: 'nothing', run: () => 0 },
+  },
+  {
+    title: 'A flight of 16 MB in 3D',
+    unit: 's',
+    bar: 2,
+    run: async () => (await shortFlight()).seconds,
+    baseline: { title: 'of 1 MB', run: async () => (await tinyFlight()).seconds },
+  },
+  {
+    title: 'A flight of 100 MB in 3D',
+    unit: 's',
+    bar: 8,
+    run: async () => (await longFlight()).seconds,
+    baseline: { title: 'of 1 MB', run: async () => (await tinyFlight()).seconds },
+  },
+  {
+    title: 'and how long the page did not answer meanwhile',
+    unit: 'ms',
+    bar: 250,
+    run: async () => Math.max((await shortFlight()).longest, (await longFlight()).longest),
+    baseline: { title: 'with 1 MB', run: async () => (await tinyFlight()).longest },
   },
 ]
 export default benches

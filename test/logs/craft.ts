@@ -82,11 +82,10 @@ export function position(seconds: number) {
   return { north: circle.radius * Math.cos(angle), east: circle.radius * Math.sin(angle) }
 }
 
-/** The same in ten-millionths of a degree. */
-function coordinates(seconds: number): number[] {
+/** A place in metres north and east of home, in ten-millionths of a degree. */
+export function coordinates({ north, east }: ReturnType<typeof position>): number[] {
   const latitude = (homeDegrees.latitude * Math.PI) / 180
   const curvature = 1 - 0.00669438 * Math.sin(latitude) ** 2
-  const { north, east } = position(seconds)
   const metresNorth = (6378137 * (1 - 0.00669438)) / curvature ** 1.5
   const metresEast = (6378137 / Math.sqrt(curvature)) * Math.cos(latitude)
   return [
@@ -177,7 +176,7 @@ export const gpsFix: SideFrames = {
     ...[0, 1].map((i) => ({
       name: `GPS_coord[${i}]`,
       coding: [7, 0] as const,
-      value: ({ seconds }: Moment) => Math.round(coordinates(seconds)[i] ?? 0),
+      value: ({ seconds }: Moment) => Math.round(coordinates(position(seconds))[i] ?? 0),
     })),
     { name: 'GPS_altitude', coding: [0, 1], value: () => 10 * circle.altitude },
     {

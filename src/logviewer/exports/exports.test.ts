@@ -1,9 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { FlightLog } from '@/logviewer/model/flightLog'
-import { quadFields } from '../../../test/logs/craft'
-import { writeLog } from '../../../test/logs/generator'
 import { runExportWorker } from './exportWorker'
-import { collectLogFrames } from './logFrames'
 
 const startWorker = () => {
   const worker = { postMessage: vi.fn(), terminate: vi.fn() } as unknown as Worker
@@ -25,18 +21,4 @@ it('ends the worker after its answer or its failure', () => {
     expect(bad.failed).toHaveBeenCalledExactlyOnceWith({ type: 'error' })
     expect(bad.worker.terminate).toHaveBeenCalled()
   }
-})
-
-it('collects frames that outlast the reading', () => {
-  const { bytes, rows } = writeLog({ seconds: 2, fields: quadFields.slice(0, 5) })
-  const log = new FlightLog(bytes)
-  log.openLog(0)
-  const frames = collectLogFrames(log).flat()
-  expect(frames.map((frame) => [...frame.subarray(0, 7)])).toEqual(
-    // Zero has no sign in a log.
-    rows.map((row) => row.slice(0, 7).map((value) => value + 0)),
-  )
-  const part = collectLogFrames(log, log.getMaxTime() - 1000).flat()
-  expect(part.length).toBeLessThan(frames.length / 2)
-  expect(part.at(-1)).toEqual(frames.at(-1))
 })

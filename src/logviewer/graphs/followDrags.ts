@@ -1,10 +1,11 @@
 /**
- * Follows the pointer from a press on a canvas until it is let go, wherever that is. `press` gets the
- * press and gives what to do with each movement. Gives what ends all that.
+ * Follows the pointer from a press on an element until it is let go, wherever that is. `press` gets
+ * the press and gives what to do with each movement. Gives what ends all that.
  */
 export function followDrags(
-  canvas: HTMLCanvasElement,
+  element: HTMLElement,
   press: (event: PointerEvent) => (event: PointerEvent) => void,
+  release?: () => void,
 ): () => void {
   let letGo: AbortController | undefined
   const onPress = (event: PointerEvent) => {
@@ -14,16 +15,19 @@ export function followDrags(
     letGo = new AbortController()
     const { signal } = letGo
     const move = press(event)
-    const end = () => letGo?.abort()
+    const end = () => {
+      letGo?.abort()
+      release?.()
+    }
     document.addEventListener('pointermove', move, { signal })
     document.addEventListener('pointerup', end, { signal })
     document.addEventListener('pointercancel', end, { signal })
   }
   // Else a finger would scroll the page.
-  canvas.style.touchAction = 'none'
-  canvas.addEventListener('pointerdown', onPress)
+  element.style.touchAction = 'none'
+  element.addEventListener('pointerdown', onPress)
   return () => {
     letGo?.abort()
-    canvas.removeEventListener('pointerdown', onPress)
+    element.removeEventListener('pointerdown', onPress)
   }
 }

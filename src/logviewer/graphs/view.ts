@@ -51,4 +51,4 @@ export function drawVerticalLine(
 }
 
 /** "75%" as a share. */
-export const shareOf = (percent: string): number => (Number.parseInt(percent, 10) || 0) / 100
+export const shareOf = (percent: string): number => (Number.parseFloat(percent) || 0) / 100

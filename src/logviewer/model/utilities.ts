@@ -73,7 +73,7 @@ export function binarySearchNext(list: ArrayLike<number>, value: number): number
 }
 
 /** How many elements of an ascending list are at or below `value`. */
-function countUpTo(list: ArrayLike<number>, value: number): number {
+export function countUpTo(list: ArrayLike<number>, value: number): number {
   let low = 0
   let high = list.length
   while (low < high) {

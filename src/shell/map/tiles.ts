@@ -5,6 +5,7 @@ import { fromLonLat, toLonLat } from 'ol/proj'
 import XYZ from 'ol/source/XYZ'
 import { addresses } from '@/shell/addresses'
 import { isOnlineAndUnmetered } from '@/shell/settings'
+import { tileUrls } from './tileUrls'
 
 /** A position in degrees. Maps alone name the longitude first, and only inside this folder. */
 export interface Place {
@@ -20,8 +21,8 @@ export function fromMap(coordinate: number[]): Place {
   return { latitude, longitude }
 }
 
-const imagery = (kind: string) => ({
-  url: addresses.satelliteTiles && `${addresses.satelliteTiles}/vt/lyrs=${kind}&x={x}&y={y}&z={z}`,
+const imagery = (kind: 'satellite' | 'hybrid') => ({
+  url: tileUrls[kind],
   tilePixelRatio: devicePixelRatio || 1,
   attributions: `© ${addresses.satelliteTiles.replace(/^https?:\/\/([^/]*).*/, '$1')}`,
 })
@@ -29,15 +30,15 @@ const imagery = (kind: string) => ({
 /** The ground of a map. Whoever lends it wants to be named. */
 const sources = {
   street: () => ({
-    url: addresses.streetTiles && `${addresses.streetTiles}/{z}/{x}/{y}.png`,
+    url: tileUrls.street,
     maxZoom: 19,
     crossOrigin: 'anonymous',
     referrerPolicy: 'origin-when-cross-origin' as const,
     attributions:
       '© <a href="https://www.openstreetmap.org/copyright" target="_blank" rel="noopener">OpenStreetMap</a>',
   }),
-  satellite: () => imagery('s'),
-  hybrid: () => imagery('y'),
+  satellite: () => imagery('satellite'),
+  hybrid: () => imagery('hybrid'),
 }
 
 export type LayerKey = keyof typeof sources
