@@ -111,6 +111,7 @@ export class Flight3DScene {
     this.track = track
     if (track) {
       this.drawn = createTrackObjects(track)
+      for (const object of this.drawn.objects.children) object.visible = false
       this.scene.add(this.drawn.objects)
       this.buildGround()
       this.frameTrack()
@@ -236,6 +237,11 @@ export class Flight3DScene {
     drone.scale.setScalar(drone.position.distanceTo(camera.position) * craftShare)
     this.lookThroughGround()
     this.renderer.render(this.scene, camera)
+    // One thing more with each frame: without a graphics card, its first picture takes a while.
+    const next = this.drawn?.objects.children.find(({ visible }) => !visible)
+    if (!next) return
+    next.visible = true
+    this.requestRender()
   }
 
   /** A craft below the flat ground, as in a valley, stays visible. */
