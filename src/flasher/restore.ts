@@ -1,51 +1,45 @@
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { noteChange } from '@/msp/board/memory'
+import { isSilent, runBatch } from '@/msp/cli/cliBatch'
 import {
-  cliErrorLines,
   isMspCliSupported,
   MSP_CLI_MIN_FIRMWARE,
   ontoDefaults,
   saveViaCli,
   sendCliCommand,
-  trimCommand,
 } from '@/msp/cli/cliCommands'
-import { CliClosedError } from '@/msp/protocol/commandLine'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
-import { errorText } from '@/shell/errorText'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
-import { pause } from '@/shell/pause'
 import { LinkFailure, withMspLink } from './ownLink'
 
 /** Gives a flashed board its settings back. */
 
-const pauseBetween = 15
-
-/** Gives what the board has against a command, if anything. */
-async function run(command: string): Promise<string> {
-  try {
-    return cliErrorLines(await sendCliCommand(command)).join('; ')
-  } catch (error) {
-    return errorText(error)
-  }
-}
-
 /** Gives how many commands have failed. */
 async function replay(lines: readonly string[], isOpen: () => boolean): Promise<number> {
-  let failed = 0
-  for (const line of lines.map(trimCommand)) {
-    if (line.toLowerCase() === 'save') break
-    if (line === '' || line.startsWith('#')) continue
-    const error = await run(line)
-    // A lost link is no matter of this command.
-    if (!isOpen()) throw new LinkFailure('lost')
-    if (error) {
-      failed++
-      writeAppLog(i18n.getMessage('firmwareFlasherRestoreCommandFailed', { command: line, error }))
-    }
-    await pause(pauseBetween)
-  }
-  return failed
+  const end = lines.findIndex((line) => line.trim().toLowerCase() === 'save')
+  const { errors } = await runBatch(end < 0 ? lines : lines.slice(0, end), {
+    isOver: (errors) => !isOpen() || isSilent(errors),
+    onError({ command, errors }) {
+      // A lost link is no matter of this command.
+      const values = { command, error: errors.join('; ') }
+      if (isOpen()) writeAppLog(i18n.getMessage('firmwareFlasherRestoreCommandFailed', values))
+    },
+  })
+  if (!isOpen()) throw new LinkFailure('lost')
+  if (isSilent(errors)) throw new LinkFailure('silent')
+  return errors.length
+}
+
+/** Has the board keep what it was told. Else it restarts with what it had before. */
+async function save() {
+  writeAppLog(t('buttonSaving'))
+  const { ok, error } = await saveViaCli()
+  if (ok) return
+  await sendCliCommand('exit').catch((lost) => console.warn('The board may not restart:', lost))
+  throw error
 }
 
 /** Gives how many commands were skipped; throws what the pilot should read when nothing is restored. */
@@ -61,12 +55,13 @@ export async function restore(path: string, baudRate: number, backup: string): P
         writeAppLog(i18n.getMessage('mspCliFirmwareTooOld', versions))
         throw new Error(t('mspCliFirmwareTooOld', versions))
       }
+      // By this order it shows later whether the board has restarted.
+      await MSP.promise(MspCode.MSP_UID)
+      await mspHelper.disableArming()
+      noteChange('mixed')
       skipped = await replay(ontoDefaults(backup.split(/\r?\n/)), isOpen)
-      writeAppLog(t('buttonSaving'))
       isSaving = true
-      const { refused, error } = await saveViaCli()
-      // A board that restarts at once has no time to answer.
-      if (refused || error instanceof CliClosedError) throw error
+      await save()
     })
   } catch (error) {
     // The board restarts once it has saved.

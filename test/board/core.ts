@@ -5,6 +5,7 @@ import { flatten } from './bytes'
 import { createTerminal, runCommand } from './cli'
 import { createCarrier, type Faults, type Link, struck } from './faults'
 import { createReader, encodeLines, encodeReply, type Request } from './frames'
+import { holdBack } from './messages/identity'
 import { hearRadio, type Radio } from './radio'
 import { type Attitude, type Compass, rocking } from './motion'
 import { type Firmware, loadFirmware, Settings } from './state'
@@ -175,6 +176,7 @@ export class Board extends EventEmitter<Events> {
   plugIn() {
     clearTimeout(this.startTimer)
     this.settings.load()
+    holdBack(this.settings, false)
     this.reader = this.newReader()
     this.terminal = undefined
     this.rebooting = false

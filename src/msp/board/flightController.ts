@@ -24,6 +24,8 @@ export type FlightController = ReturnType<typeof useFlightControllerStore>
 export const useFlightControllerStore = defineStore('flightController', () => {
   const state = reactive(createBoardState())
   const armingFlags = ref<ArmingFlag[]>([])
+  /** The messages by which it tells nothing. */
+  const refusedToTell = reactive(new Set<string>())
 
   const apiVersion = computed(() => state.config.apiVersion)
   const isApiVersionSupported = (version: string) => isAtLeast(state.config.apiVersion, version)
@@ -61,6 +63,16 @@ export const useFlightControllerStore = defineStore('flightController', () => {
     /** Forgets the board. The new groups are new objects: a group kept in a variable is the old board's. */
     resetState() {
       Object.assign(state, createBoardState(), { ledConfigValues: state.ledConfigValues })
+      refusedToTell.clear()
+    },
+
+    /**
+     * Whether the board has what this message tells: firmware that was built without a feature refuses
+     * it. What it does not tell is not shown, and is never written.
+     */
+    tells: (code: number, argument?: number) => !refusedToTell.has(`${code}/${argument}`),
+    noteTold(code: number, isTold: boolean, argument?: number) {
+      refusedToTell[isTold ? 'delete' : 'add'](`${code}/${argument}`)
     },
 
     apiVersion,

@@ -63,10 +63,11 @@ it('goes on after commands that are refused or not answered', async () => {
   const errors = [
     {
       command: 'bad',
+      isAnswered: true,
       response: ['bad', '###ERROR: unknown###', ''],
       errors: ['###ERROR: unknown###'],
     },
-    { command: 'silent', response: timeout, errors: timeout },
+    { command: 'silent', isAnswered: false, response: timeout, errors: timeout },
   ]
   expect(result).toEqual({ sent: 2, total: 5, errors, cancelled: false })
   expect(onError.mock.calls.flat()).toEqual(errors)
@@ -136,7 +137,7 @@ it.each([
   { what: 'answers', happens: () => board.answer('Saving'), ok: true },
   { what: 'restarts at once', happens: () => board.msp.disconnect_cleanup(), ok: true },
   { what: 'refuses', happens: () => board.answer('###ERROR: armed###'), ok: false },
-  { what: 'is silent', happens: () => board.wait(5000), ok: false },
+  { what: 'is silent', happens: () => board.wait(20_000), ok: false },
 ])('a board that $what has saved: $ok', async ({ happens, ok }) => {
   const saved = saveViaCli()
   await board.wait(0)

@@ -1,7 +1,10 @@
 import { t } from '@/shell/i18n'
 import { isAtLeast } from '@/shell/versions'
-import { CliClosedError } from '../protocol/commandLine'
 import { useFlightControllerStore } from '../board/flightController'
+import { forgetChanges, hasRestarted } from '../board/memory'
+import { MspCode } from '../protocol/codes'
+import { CliClosedError } from '../protocol/commandLine'
+import { isMspCancelledError } from '../protocol/errors'
 import { MSP } from '../protocol/MSP'
 import { listItems } from './peripherals'
 
@@ -77,17 +80,41 @@ export interface SaveResult {
   refused?: true
 }
 
+/** How long a board may need to start. */
+const startMs = 10_000
+
+/** Asks until it answers. Nothing when it does not, or nobody can tell. */
+async function askWhetherRestarted(): Promise<boolean | undefined> {
+  for (const begin = Date.now(); Date.now() - begin < startMs;) {
+    try {
+      await MSP.promise(MspCode.MSP_STATUS_EX, undefined, { notifyTimeout: false })
+      return hasRestarted()
+    } catch (error) {
+      // This link does close with its board.
+      if (isMspCancelledError(error)) return true
+    }
+  }
+  return undefined
+}
+
 /** Saves the board's settings; the board restarts then. */
 export async function saveViaCli(): Promise<SaveResult> {
-  try {
-    const refusal = firstCliError(await sendCliCommand('save', { timeoutMs: 5000 }))
-    return refusal === null ? { ok: true } : { ok: false, error: new Error(refusal), refused: true }
-  } catch (error) {
-    if (error instanceof CliClosedError && error.commandSent) {
-      console.debug('Save reboot: connection closed before response (expected).')
-      return { ok: true }
+  for (let tries = 1; ; tries++) {
+    try {
+      const refusal = firstCliError(await sendCliCommand('save', { timeoutMs: 5000 }))
+      if (refusal !== null) return { ok: false, error: new Error(refusal), refused: true }
+    } catch (error) {
+      const isClosed = error instanceof CliClosedError
+      // A board may restart before it answers, but the command may also be lost.
+      const isTaken = isClosed ? error.commandSent : await askWhetherRestarted()
+      if (isTaken === false && !isClosed && tries < 3) continue
+      if (!isTaken) {
+        console.error('sendSave failed:', error)
+        return { ok: false, error }
+      }
+      console.debug('Save reboot: no answer before the restart (expected).')
     }
-    console.error('sendSave failed:', error)
-    return { ok: false, error }
+    forgetChanges()
+    return { ok: true }
   }
 }

@@ -1,4 +1,5 @@
 import { firstCliError, parseAllowedValues, parseCliValue, sendCliCommand } from './cliCommands'
+import { noteChange } from '../board/memory'
 import { MspCode } from '../protocol/codes'
 import type { MspReply } from '../messages/dispatch'
 import { MSP } from '../protocol/MSP'
@@ -31,8 +32,12 @@ export async function getCliSetting(name: string): Promise<string | null> {
 /** Gives the value as the board has taken it. */
 export async function setCliSetting(name: string, value: string | number): Promise<string> {
   const assignment = `${name} = ${value}`
+  const takeBack = noteChange()
   const answer = await ask(MspCode.MSP2_CLI_SETTING, encode(assignment))
-  if (!answer) throw new Error(`The flight controller refused ${assignment}`)
+  if (!answer) {
+    takeBack()
+    throw new Error(`The flight controller refused ${assignment}`)
+  }
   return parseCliValue(trimmedLines(decode(answer)), name) ?? String(value)
 }
 
@@ -93,8 +98,11 @@ export async function readCliSetting(
   return value === null ? null : { value, allowed: parseAllowedValues(lines) }
 }
 
-/** Fails with the line by which the board refuses. */
+/** Changes a setting. Fails with the line by which the board refuses. */
 export async function runCliCommand(command: string): Promise<void> {
+  const takeBack = noteChange()
   const refusal = firstCliError(await sendCliCommand(command))
-  if (refusal !== null) throw new Error(refusal)
+  if (refusal === null) return
+  takeBack()
+  throw new Error(refusal)
 }

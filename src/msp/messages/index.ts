@@ -1,4 +1,5 @@
 import type { Message } from './layout'
+import { MspCode } from '../protocol/codes'
 import { acknowledgementMessages } from './acknowledgements'
 import { boardMessages } from './board'
 import { identityMessages } from './identity'
@@ -33,3 +34,13 @@ export const mspListEncoders = new Map(
     'requestEach' in message ? [[message.requestEach, message.payloads]] : [],
   ),
 )
+
+/** By which reply the board tells what a request changes. */
+export const mspToldBy = new Map<number, number>([
+  ...messages.flatMap((message): [number, number][] => {
+    const { reply, request, requestEach = request }: MessageCodes = message
+    return reply !== undefined && requestEach !== undefined ? [[requestEach, reply]] : []
+  }),
+  [MspCode.MSP2_SET_TEXT, MspCode.MSP2_GET_TEXT],
+])
+type MessageCodes = Partial<Record<'reply' | 'request' | 'requestEach', number>>

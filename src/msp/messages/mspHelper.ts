@@ -13,6 +13,7 @@ import {
   MspTimeoutError,
 } from '../protocol/errors'
 import { useFlightControllerStore } from '../board/flightController'
+import { forgetChanges, noteArming, noteChange } from '../board/memory'
 import { mspListEncoders, mspRequestEncoders } from './'
 import type { BoardConfig } from '../board/state'
 import type { RequestQueue } from '../protocol/requestQueue'
@@ -28,6 +29,11 @@ export function crunch(code: number, argument?: number): MspBuffer {
 
 const refusal = (code: number) =>
   new MspError(`The flight controller refused ${mspCodeName(code)}`, code)
+
+/** Whether the board holds what this tells it until it is told to store it. */
+const changesSettings = (code: number) => /_(SET|SELECT|COPY)_/.test(mspCodeName(code) ?? '')
+/** After these, it holds nothing that it has not stored. */
+const storesSettings: number[] = [MspCode.MSP_EEPROM_WRITE, MspCode.MSP_RESET_CONF]
 
 /** Each value in two bytes. */
 function pack16(values: readonly number[]): MspBuffer {
@@ -45,8 +51,13 @@ export function createMspHelper(
    * the board is told what the store holds.
    */
   async function command(code: number, payload: readonly number[] = crunch(code)) {
+    const takeBack = changesSettings(code) ? noteChange() : undefined
     const reply = await msp.promise(code, payload)
-    if (reply?.unsupported) throw refusal(code)
+    if (reply?.unsupported) {
+      takeBack?.()
+      throw refusal(code)
+    }
+    if (storesSettings.includes(code)) forgetChanges()
     return reply
   }
 
@@ -67,6 +78,7 @@ export function createMspHelper(
     }
     Object.assign(config, wanted)
     const code = MspCode.MSP_SET_ARMING_DISABLED
+    noteArming(false)
     const answer = await msp.arming.send(crunch(code))
     if (answer !== 'taken') {
       // Nobody knows now whether the board arms. No request wants this pair, so the next one goes out.
@@ -74,6 +86,7 @@ export function createMspHelper(
       if (answer === 'refused') throw refusal(code)
       throw new MspCancelledError('Serial connection closed', 'disconnected', code)
     }
+    noteArming(armingDisabled)
     const runawayPrevention = runawayTakeoffPreventionDisabled
       ? 'runawayTakeoffPreventionDisabled'
       : 'runawayTakeoffPreventionEnabled'

@@ -18,6 +18,8 @@ import { addTimeout, removeAllIntervals, removeAllTimeouts, removeTimeout } from
 import { vm } from '@/shell/vm'
 import { isMspCancelledError } from '../protocol/errors'
 import { useFlightControllerStore } from '../board/flightController'
+import { holdsHalfSave } from '../board/memory'
+import { MspCode } from '../protocol/codes'
 import { MSP } from '../protocol/MSP'
 import { mspHelper } from '../messages/sharedMspHelper'
 import { stopStatusPolling } from './statusPolling'
@@ -141,14 +143,18 @@ async function closeTransport() {
   return clean
 }
 
-const tellClosed = (clean: unknown) =>
-  writeAppLog(i18n.getMessage(clean === false ? 'serialPortClosedFail' : 'serialPortClosedOk'), {
-    failure: clean === false,
-  })
+async function tellClosed(clean: unknown) {
+  // A board that has stored its settings closes the link before anybody knows that it restarts.
+  await pause(0)
+  const isLost = !lifecycle.intentionalDisconnect && !lifecycle.isRebootWindowOpen
+  const isFailure = isLost || clean === false
+  const text = isLost ? 'linkLost' : isFailure ? 'serialPortClosedFail' : 'serialPortClosedOk'
+  writeAppLog(i18n.getMessage(text), { failure: isFailure })
+}
 
 export async function closeLink(): Promise<void> {
   forgetLink()
-  tellClosed(await closeTransport())
+  void tellClosed(await closeTransport())
 }
 
 /** The other side has closed the link, or never opened it. */
@@ -158,7 +164,7 @@ export function linkWasClosed(clean: unknown): void {
     if (closing === 0) failConnection()
   } else if (lifecycle.linkOpen) {
     forgetLink()
-    tellClosed(clean)
+    void tellClosed(clean)
   }
 }
 
@@ -187,10 +193,21 @@ export function failConnection(text: TextKeyWith = 'connectionFailed'): void {
   else writeAppLog(i18n.getMessage(text))
 }
 
-/** Lets the board arm again, but not before its motors have heard that they are to stop. */
-async function allowArming() {
+/** When a board that was sent into a restart may have appeared again. */
+let isExpectedUntil = 0
+/** Whether the board that appears now is one that the pilot has just left. */
+export const isLeftBoard = (): boolean => Date.now() < isExpectedUntil
+
+/**
+ * Lets the board arm again, but not before its motors have heard that they are to stop. One that holds
+ * half a save goes back to what it has stored: nobody shall fly with that.
+ */
+async function release() {
   try {
-    if (await MSP.motors.answered()) await mspHelper.enableArming()
+    if (!(await MSP.motors.answered())) return
+    if (!holdsHalfSave()) return await mspHelper.enableArming()
+    isExpectedUntil = Date.now() + 10_000
+    await mspHelper.command(MspCode.MSP_REBOOT)
   } catch (error) {
     if (!isMspCancelledError(error)) console.error('Arming could not be enabled:', error)
   }
@@ -208,7 +225,7 @@ async function endLink() {
   tabSwitchCleanup(() => {})
   unmountTabView()
   await nextTick()
-  if (!isDeaf) await Promise.race([allowArming(), pause(1000)])
+  if (!isDeaf) await Promise.race([release(), pause(1000)])
   if (lifecycle.linkOpen) await closeLink()
 }
 

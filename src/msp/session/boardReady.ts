@@ -1,8 +1,10 @@
 import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+import { i18n } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
 import { getConfig } from '@/shell/settings'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { allConnectedTabs, connectedTabs, optionalTabs } from '@/shell/tabs/registry'
-import { restoreLastTab, switchTab } from '@/shell/tabs/switchTab'
+import { getTabLabel, restoreLastTab, switchTab } from '@/shell/tabs/switchTab'
 import { unmountTabView } from '@/shell/tabs/view'
 import { removeTimeout } from '@/shell/timers'
 import { BeeperSet, dshotBeaconNames } from '../board/beeperSet'
@@ -10,10 +12,12 @@ import { buildOptionsAvailable } from '../board/boardTests'
 import { MspCode } from '../protocol/codes'
 import { FeatureSet } from '../board/featureSet'
 import { useFlightControllerStore } from '../board/flightController'
+import { unsavedSettings } from '../board/memory'
 import { MSP } from '../protocol/MSP'
 import type { BoardConfig } from '../board/state'
 import { lastLink } from './boardLink'
 import { stopForgottenMotors } from './motorSafety'
+import { reinitializeConnection } from './reboot'
 import { startStatusPolling } from './statusPolling'
 
 /** What the board offers once the application knows what it is. */
@@ -60,6 +64,25 @@ export function offerCommandLine(): void {
   lifecycle.setPhase('CLI')
 }
 
+/** How often a board was sent into a restart that it did not make. */
+let failedRestarts = 0
+
+/** The link was lost, but the board runs on with what nobody has saved. */
+function tellOfUnsaved() {
+  const { change, tab = '' } = unsavedSettings() ?? {}
+  if (change === 'part') {
+    const text = i18n.getMessage('unsavedPart', { tab: getTabLabel(tab) })
+    writeAppLog(text, { failure: true })
+  }
+  if (change !== 'mixed') {
+    failedRestarts = 0
+    return
+  }
+  const isHopeless = failedRestarts++ >= 2
+  writeAppLog(i18n.getMessage(isHopeless ? 'unsavedStays' : 'unsavedDropped'), { failure: true })
+  if (!isHopeless) reinitializeConnection()
+}
+
 export async function offerBoard(): Promise<void> {
   const link = lastLink()
   const board = useFlightControllerStore()
@@ -74,4 +97,5 @@ export async function offerBoard(): Promise<void> {
   for (const code of readOnce) MSP.send_message(code)
   if (polledBoardTypes.includes(board.config.boardType)) startStatusPolling()
   openTabs(tabsOfBoard(board.config), restoreLastTab)
+  tellOfUnsaved()
 }

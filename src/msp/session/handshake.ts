@@ -36,7 +36,9 @@ import {
   TARGET_CAPABILITIES_FLAGS,
 } from '../board/firmwareTables'
 import { useFlightControllerStore } from '../board/flightController'
+import { forgetChanges, hasRestarted, unsavedSettings } from '../board/memory'
 import { MSP } from '../protocol/MSP'
+import { areMotorsLocked, unlockMotors } from './motorSafety'
 import { dropStaleLink } from './reboot'
 import { mspHelper } from '../messages/sharedMspHelper'
 import type { BoardConfig } from '../board/state'
@@ -58,6 +60,8 @@ interface Step {
   then?: (config: BoardConfig) => unknown
   from?: string
   before?: string
+  /** Whether the answer is needed at all. */
+  when?: () => boolean
   /** The board can be used without the answer. */
   optional?: true
 }
@@ -132,10 +136,24 @@ const whichBoard: Step[] = [
     from: API_VERSION_1_45,
     optional: true,
   },
+  // Before it is told anew not to arm, it knows that only if it has not restarted.
+  {
+    code: MspCode.MSP_STATUS_EX,
+    when: () => unsavedSettings() !== undefined || areMotorsLocked(),
+    then: noticeRestart,
+    optional: true,
+  },
   // Nobody shall be hurt by a craft that is being set up.
   { code: MspCode.MSP_SET_ARMING_DISABLED, ask: mspHelper.disableArming, then: reportBoard },
   { code: MspCode.MSP_SET_RTC, then: offerBoard },
 ]
+
+/** A board that has restarted goes by the settings that it had stored. */
+function noticeRestart() {
+  if (!(hasRestarted() ?? lifecycle.isRebootWindowOpen)) return
+  forgetChanges()
+  unlockMotors()
+}
 
 function leaveStranger({ deviceIdentifier }: BoardConfig) {
   const { rebootTarget } = lifecycle
@@ -230,6 +248,7 @@ async function walk(steps: Step[], link: Readonly<BoardLink>) {
   const board = useFlightControllerStore()
   for (const step of steps) {
     if (step.from && !board.isApiVersionSupported(step.from)) continue
+    if (step.when?.() === false) continue
     if (step.before && board.isApiVersionSupported(step.before)) continue
     if (!(await take(step, link)) || link.ended) return
     if ((await step.then?.(board.config)) === false || link.ended) return

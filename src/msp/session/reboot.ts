@@ -10,7 +10,6 @@ import type { SaveResult } from '../cli/cliCommands'
 import { closeLink, connect, disconnect, forgetLink, lastLink, logHead } from './boardLink'
 import { MspCode } from '../protocol/codes'
 import { MSP } from '../protocol/MSP'
-import { unlockMotors } from './motorSafety'
 import { quietTabs } from './statusPolling'
 
 /** The board restarts, and the application finds it again. */
@@ -69,7 +68,7 @@ function lookForBoard() {
   else if (isInReach()) connect({ automatic: true })
 }
 
-function waitForBoard() {
+function waitForBoard(delay = 1500) {
   const link = lastLink()
   // What is beside it in the list now is another one.
   const device = DeviceHandler.describeDevice(link.selectedDevice) ?? link.device
@@ -80,14 +79,13 @@ function waitForBoard() {
   clearInterval(timer)
   // What stops a motor now may spin it under the settings that hold after the restart.
   MSP.motors.end()
-  unlockMotors()
   timer = setTimeout(() => {
     // Not every kind of link closes with its board.
     if (lifecycle.linkOpen && link === lastLink()) dropStaleLink()
     if (isOver()) return endWait()
     lifecycle.reconnectStarted()
     timer = setInterval(lookForBoard, 1000)
-  }, 1500)
+  }, delay)
 }
 
 /** For a restart that the board does by itself. */
@@ -96,7 +94,13 @@ export function scheduleRebootReconnect(): void {
   if (!lifecycle.intentionalDisconnect && !useConnectionStore().virtualMode) waitForBoard()
 }
 
-/** For the tab that has started the wait. It also says this as it closes with its link, which counts for nothing. */
+/** The board has restarted by itself, but the link is still open: nothing that is known of it holds any more. */
+export function followRestart(): void {
+  writeAppLog(i18n.getMessage('boardRestarted'), { failure: true })
+  waitForBoard(0)
+}
+
+/** Ends the wait early. It means nothing once the link has closed. */
 export function cancelRebootReconnect(): void {
   if (lifecycle.linkOpen) endWait()
 }

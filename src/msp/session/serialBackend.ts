@@ -12,6 +12,7 @@ import {
   connect,
   disconnect,
   failConnection,
+  isLeftBoard,
   leaveLink,
   linkWasClosed,
   logHead,
@@ -66,7 +67,7 @@ function connectNewDevices() {
     const isBusy = ['cli', 'firmware_flasher'].includes(useNavigationStore().activeTab)
     const { cliOnlyMode } = getConfig('cliOnlyMode')
     // A board that restarts is waited for elsewhere.
-    if (isBusy || cliOnlyMode || lifecycle.isRebootWindowOpen) return
+    if (isBusy || cliOnlyMode || lifecycle.isRebootWindowOpen || isLeftBoard()) return
     if (DeviceHandler.devicePicker.autoConnect) connect({ automatic: true })
   })
 }

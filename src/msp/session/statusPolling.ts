@@ -1,10 +1,12 @@
-import { useConnectionStore } from '@/shell/connection'
+import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { hasSensor } from '../board/boardTests'
 import { MspCode, mspCodeName } from '../protocol/codes'
 import { isMspCancelledError } from '../protocol/errors'
 import { useFlightControllerStore } from '../board/flightController'
+import { isHeldBack } from '../board/memory'
 import { MSP } from '../protocol/MSP'
+import { followRestart } from './reboot'
 
 /** What the status bar shows of the board, asked four times a second. */
 const polled = [
@@ -17,6 +19,17 @@ const polled = [
 
 /** Tabs that want nothing of the application while they talk to the board. */
 export const quietTabs = ['cli', 'presets']
+
+/** By the last status, the board knew that it was told not to arm. */
+let wasHeldBack = false
+
+/** Whether the board has forgotten that since, as it only does when it restarts. */
+function hasForgotten(): boolean {
+  const isOrdered = useFlightControllerStore().config.armingDisabled && !MSP.arming.isUnanswered
+  const isForgotten = isOrdered && wasHeldBack && !isHeldBack()
+  wasHeldBack = isOrdered && isHeldBack()
+  return isForgotten
+}
 
 let timer: ReturnType<typeof setInterval> | undefined
 
@@ -37,15 +50,21 @@ export async function update_sensor_status(): Promise<void> {
   }
 }
 
+async function pollOnce() {
+  await update_sensor_status()
+  if (getConnectionLifecycle().linkOpen && hasForgotten()) followRestart()
+}
+
 function poll() {
   const { tabSwitchInProgress, activeTab } = useNavigationStore()
   if (tabSwitchInProgress || useConnectionStore().liveDataPaused) return
   // Not held back by a poll that still runs: only its successors notice in time that a board is dead.
-  if (!quietTabs.includes(activeTab)) void update_sensor_status()
+  if (!quietTabs.includes(activeTab)) void pollOnce()
 }
 
 export function startStatusPolling(): void {
   stopStatusPolling()
+  wasHeldBack = false
   timer = setInterval(poll, 250)
 }
 

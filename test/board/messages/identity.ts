@@ -2,11 +2,17 @@ import { BUILD_OPTION_CODES } from '../../../src/msp/board/buildOptions'
 import { chars, text, u16, u32 } from '../bytes'
 import type { Options } from '../core'
 import { replace, replaceRow, row } from '../setCommands'
-import type { Subject } from '../state'
+import type { Settings, Subject } from '../state'
 
 /** Three numbers below ten, or else the year, the month and the patch before the text itself. */
 const firmwareVersion = (version: string) =>
   /^\d\.\d+\.\d+$/.test(version) ? version.split('.').map(Number) : [26, 6, 0, text(version)]
+
+/** Whether the board keeps from arming because it was told to. */
+export function holdBack(settings: Settings, isHeldBack: boolean) {
+  const status = settings.read(150)
+  status[22] = ((status[22] ?? 0) & ~1) | Number(isHeldBack)
+}
 
 // prettier-ignore
 export const subject = (
@@ -76,8 +82,12 @@ export const subject = (
       api >= 48 && [3, 0], // battery profiles, and which is in use
     ],
 
-    // MSP_SET_ARMING_DISABLED, MSP_SET_RTC
-    99: [],
+    // MSP_SET_ARMING_DISABLED, which a board forgets with a restart
+    99([isDisabled = 0], { settings }) {
+      holdBack(settings, isDisabled > 0)
+      return []
+    },
+    // MSP_SET_RTC
     246: [],
   },
 })

@@ -21,10 +21,9 @@ export async function loadConfigurationData(): Promise<void> {
     MspCode.MSP_ARMING_CONFIG,
     MspCode.MSP_SENSOR_CONFIG,
   ])
-  if (withPilot) await send(MspCode.MSP2_GET_TEXT, CRAFT_NAME)
-  else await read([MspCode.MSP_NAME])
+  await read([withPilot ? [MspCode.MSP2_GET_TEXT, CRAFT_NAME] : MspCode.MSP_NAME])
   await read([MspCode.MSP_RX_CONFIG])
-  if (withPilot) await send(MspCode.MSP2_GET_TEXT, PILOT_NAME)
+  if (withPilot) await read([[MspCode.MSP2_GET_TEXT, PILOT_NAME]])
   await read([MspCode.MSP_ADVANCED_CONFIG])
 }
 
@@ -61,14 +60,16 @@ export async function sendConfigurationData(settings: ConfigurationSettings): Pr
   const board = useFlightControllerStore()
   writeSettings(board, settings)
   if (settings.features) await sendFeatures(settings.features)
-  await send(MspCode.MSP_SET_BEEPER_CONFIG)
-  await send(MspCode.MSP_SET_ARMING_CONFIG)
-  if (hasPilotName(board)) {
-    await send(MspCode.MSP2_SET_TEXT, CRAFT_NAME)
-    await send(MspCode.MSP2_SET_TEXT, PILOT_NAME)
-  } else {
-    await send(MspCode.MSP_SET_NAME)
-  }
-  await send(MspCode.MSP_SET_RX_CONFIG)
-  await send(MspCode.MSP_SET_ADVANCED_CONFIG)
+  await send(
+    MspCode.MSP_SET_BEEPER_CONFIG,
+    MspCode.MSP_SET_ARMING_CONFIG,
+    ...(hasPilotName(board)
+      ? ([
+          [MspCode.MSP2_SET_TEXT, CRAFT_NAME],
+          [MspCode.MSP2_SET_TEXT, PILOT_NAME],
+        ] as const)
+      : [MspCode.MSP_SET_NAME]),
+    MspCode.MSP_SET_RX_CONFIG,
+    MspCode.MSP_SET_ADVANCED_CONFIG,
+  )
 }

@@ -1,6 +1,5 @@
 import type { FlightController } from '@/msp/board/flightController'
 import { useFlightControllerStore } from '@/msp/board/flightController'
-import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { read, send } from '../shared/saveRoad'
 
@@ -41,9 +40,11 @@ export async function sendFailsafeData(settings: FailsafeSettings): Promise<void
   Object.assign(board.gpsRescue, settings.rescue)
   board.rxFailConfig = settings.channels.map((channel) => ({ ...channel }))
 
-  await send(MspCode.MSP_SET_RX_CONFIG)
-  await send(MspCode.MSP_SET_FAILSAFE_CONFIG)
-  await mspHelper.sendRxFailConfig()
-  await send(MspCode.MSP_SET_FEATURE_CONFIG)
-  await send(MspCode.MSP_SET_GPS_RESCUE)
+  await send(
+    MspCode.MSP_SET_RX_CONFIG,
+    MspCode.MSP_SET_FAILSAFE_CONFIG,
+    MspCode.MSP_SET_RXFAIL_CONFIG,
+    MspCode.MSP_SET_FEATURE_CONFIG,
+    MspCode.MSP_SET_GPS_RESCUE,
+  )
 }

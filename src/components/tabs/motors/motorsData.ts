@@ -53,11 +53,13 @@ export async function sendMotorsData(settings: MotorSettings): Promise<void> {
   Object.assign(board.motor3dConfig, settings.motor3d)
   Object.assign(board.pidAdvancedConfig, settings.output)
   if (settings.features) await sendFeatures(settings.features)
-  await send(MspCode.MSP_SET_MIXER_CONFIG)
-  await send(MspCode.MSP_SET_MOTOR_CONFIG)
-  await send(MspCode.MSP_SET_MOTOR_3D_CONFIG)
-  await send(MspCode.MSP_SET_ADVANCED_CONFIG)
-  await send(MspCode.MSP_SET_ARMING_CONFIG)
+  await send(
+    MspCode.MSP_SET_MIXER_CONFIG,
+    MspCode.MSP_SET_MOTOR_CONFIG,
+    MspCode.MSP_SET_MOTOR_3D_CONFIG,
+    MspCode.MSP_SET_ADVANCED_CONFIG,
+    MspCode.MSP_SET_ARMING_CONFIG,
+  )
   // The filters belong to the profile in use, which may be another one by now.
   await read([MspCode.MSP_FILTER_CONFIG])
   Object.assign(board.filterConfig, settings.dynamicNotch)

@@ -3,7 +3,6 @@ import { useFlightControllerStore } from '@/msp/board/flightController'
 import { motorSpinValue, protocolKind, readMotorStopValue } from '@/msp/board/motorValues'
 import { lockMotors } from '@/msp/session/motorSafety'
 import { useFeaturePort } from '../shared/featurePort'
-import { usePortConflicts } from '../shared/portConflicts'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { dynamicNotchFor, loadMotorsData, readSettings, sendMotorsData } from './motorsData'
 
@@ -11,7 +10,6 @@ import { dynamicNotchFor, loadMotorsData, readSettings, sendMotorsData } from '.
 export function useMotorSettings() {
   const board = useFlightControllerStore()
   const escSensorPort = useFeaturePort({ setting: 'esc_sensor_uart' })
-  const { confirmPortConflicts } = usePortConflicts([escSensorPort])
 
   /** By the settings that the board runs with; what is edited counts only after the restart. */
   const stopValue = ref(1000)
@@ -23,14 +21,12 @@ export function useMotorSettings() {
       await loadMotorsData()
       stopValue.value = readMotorStopValue(board)
       hadTelemetry.value = board.motorConfig.use_dshot_telemetry
-      await escSensorPort.load()
     },
+    parts: [escSensorPort],
     copy: () => readSettings(board),
-    confirm: confirmPortConflicts,
     async send(settings) {
       await lockMotors(stopValue.value)
       await sendMotorsData(settings)
-      await escSensorPort.write()
     },
   })
   const { settings } = tab

@@ -26,7 +26,7 @@ export async function loadOnboardLoggingData(): Promise<void> {
   ])
   // The craft's name goes into the names of the files.
   if (board.isApiVersionSupported(API_VERSION_1_45)) {
-    await send(MspCode.MSP2_GET_TEXT, MspTextType.CRAFT_NAME)
+    await read([[MspCode.MSP2_GET_TEXT, MspTextType.CRAFT_NAME]])
   } else await read([MspCode.MSP_NAME])
   if (board.isApiVersionSupported(API_VERSION_1_47)) {
     await read([MspCode.MSP2_SENSOR_CONFIG_ACTIVE])
@@ -58,9 +58,8 @@ export async function sendLoggingConfig(settings: RecorderSettings): Promise<voi
       0,
     ),
   })
-  await send(MspCode.MSP_SET_BLACKBOX_CONFIG)
   board.pidAdvancedConfig.debugMode = settings.debugMode
-  await send(MspCode.MSP_SET_ADVANCED_CONFIG)
+  await send(MspCode.MSP_SET_BLACKBOX_CONFIG, MspCode.MSP_SET_ADVANCED_CONFIG)
 }
 
 /** Restarts the board as a drive of the pilot's computer. */

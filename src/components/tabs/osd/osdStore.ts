@@ -6,7 +6,8 @@ import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { setupVirtualOSD } from '@/msp/session/virtualFC'
 import { useConnectionStore } from '@/shell/connection'
-import { command, read, repeatIfDamaged } from '../shared/saveRoad'
+import { read, repeatIfDamaged, sendAll } from '../shared/saveRoad'
+import type { Message } from '../shared/saveRoad'
 import {
   demoOsd,
   emptyOsd,
@@ -43,6 +44,9 @@ export const useOsdStore = defineStore('osd', () => {
 
   /** Beside the items, so that moving one leaves all of them as they are. */
   const previews = computed(() => osd.displayItems.map(previewOf))
+
+  const encode = () =>
+    encodeOsdConfig(osd, board).map((payload): Message => [MspCode.MSP_SET_OSD_CONFIG, payload])
 
   return {
     ...toRefs(osd),
@@ -86,12 +90,10 @@ export const useOsdStore = defineStore('osd', () => {
       forgetChanges()
     },
 
+    /** What tells the board the OSD as it is now. */
+    encode,
     /** The board keeps it only once it is told to. */
-    async sendOsdConfig() {
-      for (const payload of encodeOsdConfig(osd, board)) {
-        await command(MspCode.MSP_SET_OSD_CONFIG, payload)
-      }
-    },
+    sendOsdConfig: () => sendAll(encode()),
 
     /** Elements keep their row and column, and come back to them when the format does. */
     setVideoSystem(videoSystem: number) {

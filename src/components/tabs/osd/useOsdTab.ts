@@ -3,8 +3,8 @@ import { EVENT_CATEGORIES, getAnalytics } from '@/shell/analytics'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useFeaturePort } from '../shared/featurePort'
-import { usePortConflicts } from '../shared/portConflicts'
-import { useSaveAndReboot } from '../shared/saveRoad'
+import { sendAll, useSaveAndReboot } from '../shared/saveRoad'
+import type { Message } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { FONT } from './osdFont'
 import { useOsdStore } from './osdStore'
@@ -30,27 +30,25 @@ export function useOsdTab() {
   /** A port takes its new use at the next start. */
   const needsRestart = computed(() => bothPorts.some(({ changed }) => changed))
   let restarts = false
+  /** Made when the save begins: the pilot edits the store itself, and may go on. */
+  let messages: Message[] = []
 
   const { frame, save, reload } = useSettingsTab({
     content: 'OSD configuration',
     async load() {
       await osd.fetchOsdConfig()
-      for (const port of bothPorts) await port.load()
       if (!FONT.font.value) {
         await FONT.loadPreset('default').catch((error) =>
           console.warn('Failed to load default OSD font:', error),
         )
       }
     },
-    edits: () => [
-      osd.edits(),
-      bothPorts.map((port) => [port.selectedIdentifier, port.selectedBaud, port.selectedProtocol]),
-    ],
-    confirm: usePortConflicts(bothPorts).confirmPortConflicts,
-    async send() {
-      await osd.sendOsdConfig()
-      for (const port of bothPorts) await port.write()
+    parts: bothPorts,
+    edits: osd.edits,
+    prepare() {
+      messages = osd.encode()
     },
+    send: () => sendAll(messages),
     async keep() {
       await saveToEeprom()
       if (Object.keys(osd.changes).length > 0) {

@@ -1,10 +1,10 @@
 import type { FlightController } from '@/msp/board/flightController'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { API_VERSION_1_45, API_VERSION_1_49 } from '@/msp/board/versions'
-import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { MspTextType } from '@/msp/protocol/textField'
-import { command, read, send } from '../shared/saveRoad'
+import { command, encode, read, sendAll } from '../shared/saveRoad'
+import type { Message } from '../shared/saveRoad'
 
 /** How the PID tuning tab and the board exchange settings. */
 
@@ -32,31 +32,35 @@ export async function loadPidTuningData(): Promise<void> {
     MspCode.MSP_MOTOR_CONFIG,
   ])
   if (hasProfileNames(board)) {
-    await send(MspCode.MSP2_GET_TEXT, PID_PROFILE_NAME)
-    await send(MspCode.MSP2_GET_TEXT, RATE_PROFILE_NAME)
+    await read([
+      [MspCode.MSP2_GET_TEXT, PID_PROFILE_NAME],
+      [MspCode.MSP2_GET_TEXT, RATE_PROFILE_NAME],
+    ])
   }
   await read([MspCode.MSP_SIMPLIFIED_TUNING, MspCode.MSP_ADVANCED_CONFIG, MspCode.MSP_MIXER_CONFIG])
   if (hasWingSupport(board)) await read([MspCode.MSP_WING])
 }
 
-/** A refused name is a failure like any other. */
-const sendName = (type: number) =>
-  mspHelper.command(MspCode.MSP2_SET_TEXT, mspHelper.crunch(MspCode.MSP2_SET_TEXT, type))
-
-export async function writePidTuningConfig(): Promise<void> {
+/** What tells the board the settings that are on the screen now. */
+export function encodePidTuning(): Message[] {
   const board = useFlightControllerStore()
-  await command(MspCode.MSP_SET_PID)
-  await command(MspCode.MSP_SET_PID_ADVANCED)
-  await command(MspCode.MSP_SET_RC_TUNING)
-  await command(MspCode.MSP_SET_FILTER_CONFIG)
-  // Small boards are built without the sliders, and refuse them.
-  await send(MspCode.MSP_SET_SIMPLIFIED_TUNING)
-  if (hasProfileNames(board)) {
-    await sendName(PID_PROFILE_NAME)
-    await sendName(RATE_PROFILE_NAME)
-  }
-  if (hasWingSupport(board)) await command(MspCode.MSP_SET_WING)
+  return encode(
+    MspCode.MSP_SET_PID,
+    MspCode.MSP_SET_PID_ADVANCED,
+    MspCode.MSP_SET_RC_TUNING,
+    MspCode.MSP_SET_FILTER_CONFIG,
+    MspCode.MSP_SET_SIMPLIFIED_TUNING,
+    ...(hasProfileNames(board)
+      ? ([
+          [MspCode.MSP2_SET_TEXT, PID_PROFILE_NAME],
+          [MspCode.MSP2_SET_TEXT, RATE_PROFILE_NAME],
+        ] as const)
+      : []),
+    ...(hasWingSupport(board) ? [MspCode.MSP_SET_WING] : []),
+  )
 }
+
+export const writePidTuningConfig = (messages = encodePidTuning()) => sendAll(messages)
 
 export async function copyProfile(
   type: CopyProfileType,

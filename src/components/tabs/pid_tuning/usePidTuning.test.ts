@@ -84,7 +84,7 @@ it.each([
   await save()
   expect(tab.pidTuning.hasChanges).toBe(false)
   const asked = board.requests.map(({ code }) => code)
-  expect(asked).toEqual([150, ...sets, ...writes, 99, 250, 145])
+  expect(asked).toEqual([150, ...sets, ...writes, 150, 99, 250, 145])
   expect([...(board.settings.stored[112] ?? [])].slice(0, 3)).toEqual([50, 60, 70])
   board.check()
 })
@@ -121,19 +121,18 @@ it('saves into the profile that was changed, wherever the board is', async () =>
 })
 
 it.each([
-  { what: 'refused', fault: 'unsupported', code: 204, told: 'not saved' },
-  { what: 'never answered', fault: 'silent', code: 93, told: 'not saved' },
-  { what: 'refused, as a small board lacks the sliders', fault: 'unsupported', code: 141 },
+  { what: 'refused', fault: 'unsupported', code: 204 },
+  { what: 'never answered', fault: 'silent', code: 93 },
+  { what: 'refused, although the board has told it', fault: 'unsupported', code: 141 },
 ] as const)('a save of which one part is $what', async (each) => {
   const { board, store, tab, save, wait, told } = await openTab()
   store.pids[0] = [77, 60, 70]
   board.faults[each.fault] = { codes: [each.code] }
   await save()
   await wait(4000)
-  const isSaved = !('told' in each)
-  expect(told()).toEqual(isSaved ? ['arming off', 'saved'] : [each.told])
-  expect(tab.pidTuning.hasChanges).toBe(!isSaved)
-  expect(board.settings.stored[112]?.[0]).toBe(isSaved ? 77 : 59)
+  expect(told()).toEqual(['not saved'])
+  expect(tab.pidTuning.hasChanges).toBe(true)
+  expect(board.settings.stored[112]?.[0]).toBe(59)
 
   board.faults[each.fault] = undefined
   await save()

@@ -7,10 +7,12 @@ import { writeAppLog } from '@/shell/log/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { useBoardProfiles } from '../shared/boardProfiles'
 import { tellFailure, useSaveAndReboot, withSaveFailureMessage } from '../shared/saveRoad'
+import type { Message } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import {
   copyProfile,
   CopyProfileType,
+  encodePidTuning,
   loadPidTuningData,
   resetPidProfile,
   writePidTuningConfig,
@@ -31,6 +33,9 @@ export function usePidTuning(showSliders: () => void) {
     showSliders()
   }
 
+  /** Made when the save begins: the pilot edits the store itself, and may go on. */
+  let messages: Message[] = []
+
   const { frame, reload, selectProfile } = useSettingsTab({
     content: 'PID tuning',
     profiles,
@@ -48,8 +53,9 @@ export function usePidTuning(showSliders: () => void) {
       await slidersSettled()
       pidTuning.pidProfileName = pidTuning.pidProfileName.trim()
       pidTuning.rateProfileName = pidTuning.rateProfileName.trim()
+      messages = encodePidTuning()
     },
-    send: writePidTuningConfig,
+    send: () => writePidTuningConfig(messages),
     async keep() {
       await saveToEeprom()
       await checkSliders()

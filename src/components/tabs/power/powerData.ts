@@ -1,7 +1,6 @@
 import { MspCode } from '@/msp/protocol/codes'
 import type { FlightController } from '@/msp/board/flightController'
 import { useFlightControllerStore } from '@/msp/board/flightController'
-import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspTextType } from '@/msp/protocol/textField'
 import { API_VERSION_1_48 } from '@/msp/board/versions'
 import { read, send } from '../shared/saveRoad'
@@ -21,18 +20,19 @@ export async function loadPowerData(): Promise<void> {
     MspCode.MSP_BATTERY_CONFIG,
   ])
   if (hasBatteryProfiles(useFlightControllerStore())) {
-    await send(MspCode.MSP2_GET_TEXT, MspTextType.BATTERY_PROFILE_NAME)
+    await read([[MspCode.MSP2_GET_TEXT, MspTextType.BATTERY_PROFILE_NAME]])
   }
 }
 
-export async function sendPowerData(): Promise<void> {
-  await send(MspCode.MSP_SET_BATTERY_CONFIG)
-  if (hasBatteryProfiles(useFlightControllerStore())) {
-    await send(MspCode.MSP2_SET_TEXT, MspTextType.BATTERY_PROFILE_NAME)
-  }
-  await mspHelper.sendVoltageConfig()
-  await mspHelper.sendCurrentConfig()
-}
+const profileName = [MspCode.MSP2_SET_TEXT, MspTextType.BATTERY_PROFILE_NAME] as const
+
+export const sendPowerData = () =>
+  send(
+    MspCode.MSP_SET_BATTERY_CONFIG,
+    ...(hasBatteryProfiles(useFlightControllerStore()) ? [profileName] : []),
+    MspCode.MSP_SET_VOLTAGE_METER_CONFIG,
+    MspCode.MSP_SET_CURRENT_METER_CONFIG,
+  )
 
 const copies = <T extends object>(list: readonly T[]): T[] => list.map((entry) => ({ ...entry }))
 

@@ -96,8 +96,10 @@ export function writeSettings(board: FlightController, settings: ReceiverSetting
 
 export async function sendReceiverSettings(settings: ReceiverSettings): Promise<void> {
   writeSettings(useFlightControllerStore(), settings)
-  await send(MspCode.MSP_SET_RX_MAP)
-  await send(MspCode.MSP_SET_RSSI_CONFIG)
-  await send(MspCode.MSP_SET_RC_DEADBAND)
-  await send(MspCode.MSP_SET_RX_CONFIG)
+  await send(
+    MspCode.MSP_SET_RX_MAP,
+    MspCode.MSP_SET_RSSI_CONFIG,
+    MspCode.MSP_SET_RC_DEADBAND,
+    MspCode.MSP_SET_RX_CONFIG,
+  )
 }

@@ -3,8 +3,7 @@ import { useFlightControllerStore } from '@/msp/board/flightController'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useFeaturePort } from '../shared/featurePort'
-import { usePortConflicts } from '../shared/portConflicts'
-import { sendFeatures, useSaveAndReboot, withSaveFailureMessage } from '../shared/saveRoad'
+import { sendFeatures, useSaveAndReboot } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { channelMapText, readChannelMap } from './channelMap'
 import { loadReceiverData, readSettings, sendReceiverSettings } from './receiverData'
@@ -12,13 +11,15 @@ import type { ReceiverSettings } from './receiverData'
 
 /** The serial ports of the radio link, the camera and the telemetry. */
 function useReceiverPorts() {
-  const rx = useFeaturePort({ setting: 'rx_uart' })
-  const camera = useFeaturePort({ setting: 'rcdevice_uart' })
+  const failure = 'receiverSerialPortSaveFailed'
+  const rx = useFeaturePort({ setting: 'rx_uart', failure })
+  const camera = useFeaturePort({ setting: 'rcdevice_uart', failure })
   const telemetry = [1, 2, 3].map((instance) =>
     useFeaturePort({
       setting: `telemetry_${instance}_uart`,
       baud: { setting: `telemetry_${instance}_baud` },
       protocol: { setting: `telemetry_${instance}_protocol` },
+      failure,
     }),
   )
   return { rx, camera, telemetry, all: [rx, camera, ...telemetry] }
@@ -28,7 +29,6 @@ function useReceiverPorts() {
 export function useReceiverSettings() {
   const board = useFlightControllerStore()
   const ports = useReceiverPorts()
-  const { confirmPortConflicts } = usePortConflicts(ports.all)
   const { saveToEeprom, saveAndReboot } = useSaveAndReboot()
 
   /** Part of a save went through that the board heeds only when it starts. */
@@ -38,30 +38,20 @@ export function useReceiverSettings() {
     content: 'Receiver configuration',
     async load() {
       await loadReceiverData()
-      for (const port of ports.all) await port.load()
       hasSentForRestart.value = false
     },
+    parts: ports.all,
     copy: () => readSettings(board),
-    edits: (): unknown => [
-      tab.settings.value,
-      ports.all.map((port) => [port.selectedIdentifier, port.selectedProtocol, port.selectedBaud]),
-    ],
-    confirm(): Promise<boolean> {
+    prepare() {
       const { value: settings } = tab.settings
       if (!readChannelMap(settings.channelMap)) settings.channelMap = channelMapText(board.rcMap)
-      return confirmPortConflicts()
     },
     async send(settings) {
       hasSentForRestart.value = needsRestart.value
       await sendReceiverSettings(settings)
-      try {
-        for (const port of ports.all) await port.write()
-      } catch (error) {
-        throw withSaveFailureMessage(error, i18n.getMessage('receiverSerialPortSaveFailed'))
-      }
-      if (settings.features) await sendFeatures(settings.features)
     },
-    async keep() {
+    async keep({ features }) {
+      if (features) await sendFeatures(features)
       if (hasSentForRestart.value) return saveAndReboot()
       await saveToEeprom()
       writeAppLog(i18n.getMessage('receiverConfigSaved'))

@@ -63,14 +63,16 @@ export function writeSettings(board: FlightController, settings: SensorSettings)
   if (hasMagnetometer(board)) board.compassConfig.mag_declination = settings.magDeclination
 }
 
-export async function sendSensorsData(): Promise<void> {
-  await send(MspCode.MSP_SET_SENSOR_CONFIG)
-  await send(MspCode.MSP_SET_SENSOR_ALIGNMENT)
-  await send(MspCode.MSP_SET_BOARD_ALIGNMENT_CONFIG)
-  await send(MspCode.MSP_SET_ACC_TRIM)
-  if (useFlightControllerStore().isApiVersionSupported(API_VERSION_1_46))
-    await send(MspCode.MSP_SET_COMPASS_CONFIG)
-}
+export const sendSensorsData = () =>
+  send(
+    MspCode.MSP_SET_SENSOR_CONFIG,
+    MspCode.MSP_SET_SENSOR_ALIGNMENT,
+    MspCode.MSP_SET_BOARD_ALIGNMENT_CONFIG,
+    MspCode.MSP_SET_ACC_TRIM,
+    ...(useFlightControllerStore().isApiVersionSupported(API_VERSION_1_46)
+      ? [MspCode.MSP_SET_COMPASS_CONFIG]
+      : []),
+  )
 
 /** A sensor that can be switched off, and how the board stores that. */
 export interface HardwareSwitch {

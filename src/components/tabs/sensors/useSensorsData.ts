@@ -1,60 +1,46 @@
-import { computed, onScopeDispose, shallowRef } from 'vue'
+import { computed, shallowRef } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { getSensorTypes } from '@/msp/cli/sensorNames'
 import type { SensorTypes } from '@/msp/cli/sensorNames'
-import { MspCancelledError } from '@/msp/protocol/errors'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useDronecanDevice } from '../shared/dronecanDevice'
 import { useFeaturePort } from '../shared/featurePort'
-import { usePortConflicts } from '../shared/portConflicts'
+import { useSaveAndReboot } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { loadSensorsData, readSettings, sendSensorsData, writeSettings } from './sensorsData'
 
 /** The settings of the sensors tab, with those that only the board's command line knows. */
 export function useSensorsData() {
   const board = useFlightControllerStore()
+  const { saveAndReboot } = useSaveAndReboot()
   const types = shallowRef<SensorTypes>({})
   /** What the board goes by. The store has the edits after a save, even one that failed. */
   const loaded = shallowRef(readSettings(board))
   const rangefinder = useFeaturePort({ setting: 'rangefinder_uart' })
   const opticalFlow = useFeaturePort({ setting: 'opticalflow_uart' })
-  const dronecan = useDronecanDevice()
-  const { confirmPortConflicts } = usePortConflicts([rangefinder, opticalFlow])
-
-  /** Leaving the tab ends messages, but no commands: the next request must not follow them. */
-  let isOver = false
-  onScopeDispose(() => (isOver = true))
-  async function step(task: () => Promise<unknown>) {
-    await task()
-    if (isOver) throw new MspCancelledError('The tab was left')
-  }
-
-  async function load() {
-    await loadSensorsData()
-    loaded.value = readSettings(board)
-    await step(async () => (types.value = await getSensorTypes()))
-    await step(rangefinder.load)
-    await step(opticalFlow.load)
-    await step(dronecan.load)
-  }
+  const dronecan = useDronecanDevice(() => usesDronecan.value)
 
   /** Sent along with the settings by the save that follows. */
   let first: (() => Promise<unknown>) | undefined
 
   const tab = useSettingsTab({
     content: 'sensor config',
-    load,
+    async load() {
+      await loadSensorsData()
+      loaded.value = readSettings(board)
+      types.value = await getSensorTypes()
+    },
+    parts: [rangefinder, opticalFlow, dronecan],
     copy: () => readSettings(board),
-    confirm: confirmPortConflicts,
     async send(settings) {
       await first?.()
       writeSettings(board, settings)
       await sendSensorsData()
-      await rangefinder.write()
-      await opticalFlow.write()
-      await dronecan.write({ enable: usesDronecan.value })
+    },
+    async keep() {
       writeAppLog(i18n.getMessage('sensorConfigSaved'))
+      await saveAndReboot()
     },
   })
 
@@ -73,14 +59,6 @@ export function useSensorsData() {
     opticalFlow,
     dronecan,
     usesDronecan,
-    dirty: computed(
-      () =>
-        tab.frame.dirty ||
-        rangefinder.changed ||
-        opticalFlow.changed ||
-        dronecan.changed ||
-        (usesDronecan.value && !dronecan.enabled),
-    ),
     /** Saves, and has the board do something else before: both, or neither, count as done. */
     async saveAfter(task: () => Promise<unknown>) {
       first = task

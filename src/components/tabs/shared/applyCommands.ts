@@ -1,6 +1,8 @@
 import { onBeforeUnmount, reactive } from 'vue'
+import { serial } from '@/connection/serial'
 import { useFlightControllerStore } from '@/msp/board/flightController'
-import { useCliBatch } from '@/msp/cli/cliBatch'
+import { noteChange } from '@/msp/board/memory'
+import { isSilent, useCliBatch } from '@/msp/cli/cliBatch'
 import type { BatchError } from '@/msp/cli/cliBatch'
 import {
   isConnectionClosedError,
@@ -9,15 +11,13 @@ import {
   sendCliCommand,
 } from '@/msp/cli/cliCommands'
 import { CliClosedError } from '@/msp/protocol/commandLine'
-import {
-  cancelRebootReconnect,
-  saveAndRebootViaCli,
-  scheduleRebootReconnect,
-} from '@/msp/session/reboot'
+import { MSP } from '@/msp/protocol/MSP'
+import { saveAndRebootViaCli, scheduleRebootReconnect } from '@/msp/session/reboot'
 import { useConnectionStore } from '@/shell/connection'
 import { useDialog } from '@/shell/dialogs/useDialog'
+import { errorText } from '@/shell/errorText'
 import { i18n, t } from '@/shell/i18n'
-import { useSaveRunner } from './saveRoad'
+import { useSaveRunner, withSaveFailureMessage } from './saveRoad'
 
 /** Tells why something cannot be done. The text may hold HTML. */
 export const warn = (text: string) =>
@@ -44,11 +44,15 @@ async function leaveWithoutSaving() {
   }
   scheduleRebootReconnect()
 }
+/** The same for a page that closes, and cannot wait for its turn. */
+const leaveAtOnce = () => void serial.send(MSP.encode_message_cli('exit'))
 
 async function saveAndReboot() {
-  const { refused, error } = await saveAndRebootViaCli()
-  // Silence is no refusal: a board that restarts at once has no time to answer.
-  if (refused || error instanceof CliClosedError) throw error
+  const { ok, refused, error } = await saveAndRebootViaCli()
+  if (ok) return
+  if (!refused) throw error
+  await leaveWithoutSaving()
+  throw withSaveFailureMessage(error, i18n.getMessage('commandsSaveRefused', errorText(error)))
 }
 
 /**
@@ -63,7 +67,6 @@ export function useApplyCommands() {
   onBeforeUnmount(() => {
     isGone = true
     batch.cancel()
-    cancelRebootReconnect()
   })
 
   const dialogs = reactive({
@@ -88,16 +91,30 @@ export function useApplyCommands() {
     let isWhole = false
     await runSave(async () => {
       dialogs.progress = 0
-      const { errors, cancelled } = await batch.runBatch(lines, {
-        commandTimeoutMs,
-        onProgress: ({ index, total }) => (dialogs.progress = Math.round((index / total) * 100)),
-      })
-      dialogs.progress = undefined
-      // Only a lost link ends the tab meanwhile.
-      if (cancelled || !useConnectionStore().connectionValid) throw new CliClosedError(false)
-      if (errors.length > 0 && !(await isSavedAnyway(errors))) return leaveWithoutSaving()
-      await saveAndReboot()
-      isWhole = errors.length === 0
+      // From the first command on, nothing but the whole must ever be stored.
+      noteChange('mixed')
+      addEventListener('pagehide', leaveAtOnce, { capture: true })
+      try {
+        const { errors, cancelled } = await batch.runBatch(lines, {
+          commandTimeoutMs,
+          isOver: isSilent,
+          onProgress: ({ index, total }) => (dialogs.progress = Math.round((index / total) * 100)),
+        })
+        dialogs.progress = undefined
+        // Only a lost link ends the tab meanwhile.
+        if (cancelled || !useConnectionStore().connectionValid) throw new CliClosedError(false)
+        if (isSilent(errors)) {
+          await leaveWithoutSaving()
+          const silence = new Error('The flight controller does not answer')
+          throw withSaveFailureMessage(silence, i18n.getMessage('commandsNotAnswered'))
+        }
+        if (errors.length > 0 && !(await isSavedAnyway(errors))) return await leaveWithoutSaving()
+        await saveAndReboot()
+        isWhole = errors.length === 0
+      } finally {
+        dialogs.progress = undefined
+        removeEventListener('pagehide', leaveAtOnce, { capture: true })
+      }
     })
     return isWhole
   }

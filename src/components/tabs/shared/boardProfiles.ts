@@ -1,10 +1,10 @@
 import { reactive } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { noteChange } from '@/msp/board/memory'
 import { MspCode } from '@/msp/protocol/codes'
-import { MSP } from '@/msp/protocol/MSP'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
-import { read, withSaveFailureMessage } from './saveRoad'
+import { command, read, withSaveFailureMessage } from './saveRoad'
 
 /**
  * Of some settings the board keeps several sets, and uses one. A switch of the radio can change it at
@@ -40,7 +40,7 @@ export function useBoardProfiles(...edited: ProfileKind[]) {
     try {
       // The demo board does as it is told, but does not answer.
       if (useConnectionStore().virtualMode) board.config[inUse] = profile
-      await MSP.promise(MspCode.MSP_SELECT_SETTING, [flag | profile])
+      await command(MspCode.MSP_SELECT_SETTING, [flag | profile])
       await read([MspCode.MSP_STATUS_EX])
       if (onBoard(kind) !== profile) {
         throw new Error(`The flight controller stays with ${kind} profile ${onBoard(kind) + 1}`)
@@ -54,6 +54,21 @@ export function useBoardProfiles(...edited: ProfileKind[]) {
   async function putBack(): Promise<void> {
     await read([MspCode.MSP_STATUS_EX])
     for (const kind of edited) if (onBoard(kind) !== shown[kind]) await select(kind, shown[kind])
+  }
+
+  /**
+   * Fails when the board has gone over to another profile while it was written: that one has got a part
+   * of what was meant for the other.
+   */
+  async function checkUnchanged(): Promise<void> {
+    await read([MspCode.MSP_STATUS_EX])
+    const kind = strayed()
+    if (!kind) return
+    noteChange('mixed')
+    throw withSaveFailureMessage(
+      new Error(`The flight controller has changed its ${kind} profile`),
+      i18n.getMessage('profileChangedInSave', [shown[kind] + 1, onBoard(kind) + 1]),
+    )
   }
 
   /** Loads anew when the board has changed its profile meanwhile: half would be of the one before. */
@@ -71,5 +86,5 @@ export function useBoardProfiles(...edited: ProfileKind[]) {
     throw new Error('The flight controller keeps changing its profile')
   }
 
-  return { shown, show, strayed, select, putBack, loadWhole }
+  return { shown, show, strayed, select, putBack, checkUnchanged, loadWhole }
 }

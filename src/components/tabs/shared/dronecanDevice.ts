@@ -1,10 +1,13 @@
 import { computed, reactive, ref } from 'vue'
 import { getCliSetting, getCliSettingInfo, setCliSetting } from '@/msp/cli/cliSettings'
 import { i18n } from '@/shell/i18n'
-import { withSaveFailureMessage } from './saveRoad'
+import { withSaveFailureMessage } from './saveFailure'
 
-/** The choice of the board's CAN bus on which receivers and sensors are looked for. */
-export function useDronecanDevice() {
+/**
+ * The choice of the board's CAN bus on which receivers and sensors are looked for: one of the `parts` of
+ * a settings tab. `isUsed` tells whether one is chosen there, for which the bus must be on.
+ */
+export function useDronecanDevice(isUsed = () => false) {
   const supported = ref(false)
   const enabled = ref(false)
   const loadedDevice = ref(0)
@@ -23,19 +26,27 @@ export function useDronecanDevice() {
     enabled.value = (await getCliSetting('dronecan_enabled')) === 'ON'
   }
 
-  /** With `enable`, also switches the bus on. What the board refuses does not stay chosen. */
-  async function write({ enable = false } = {}) {
+  /** What was chosen when the save began; the pilot may choose again before it gets here. */
+  let held: { device: number; enable: boolean } | undefined
+  const chosen = () => ({ device: selectedDevice.value, enable: isUsed() })
+
+  /** With `enable`, also switches the bus on. A device that the board refuses does not stay chosen. */
+  async function write(options: { enable?: boolean } = {}) {
+    const { device, enable } = { ...(held ?? chosen()), ...options }
+    held = undefined
     if (!supported.value) return
-    const device = selectedDevice.value
     try {
       if (enable && !enabled.value) await setCliSetting('dronecan_enabled', 'ON')
-      if (device !== loadedDevice.value) await setCliSetting('dronecan_device', device)
+      enabled.value ||= enable
+      if (device === loadedDevice.value) return
+      await setCliSetting('dronecan_device', device).catch((error) => {
+        selectedDevice.value = loadedDevice.value
+        throw error
+      })
+      loadedDevice.value = device
     } catch (error) {
-      selectedDevice.value = loadedDevice.value
       throw withSaveFailureMessage(error, i18n.getMessage('dronecanSaveFailed'))
     }
-    loadedDevice.value = device
-    enabled.value ||= enable
   }
 
   return reactive({
@@ -46,7 +57,11 @@ export function useDronecanDevice() {
     ),
     selectedDevice,
     changed: computed(() => supported.value && selectedDevice.value !== loadedDevice.value),
+    edits: computed(() => [selectedDevice.value, supported.value && !enabled.value && isUsed()]),
     load,
+    hold() {
+      held = chosen()
+    },
     write,
   })
 }

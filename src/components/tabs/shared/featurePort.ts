@@ -11,7 +11,10 @@ import {
 } from '@/msp/cli/peripherals'
 import { claimsOfPort, loadPortClaims } from '@/msp/cli/portClaims'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
+import { i18n } from '@/shell/i18n'
+import type { TextKeyWith } from '@/shell/i18n'
 import { baudOptionItems, buildPortOptions } from './portOptions'
+import { withSaveFailureMessage } from './saveFailure'
 
 /** A setting whose values the board tells, unless they are given. */
 interface ListSetting {
@@ -23,17 +26,25 @@ interface ListSetting {
 function useChoice<Value>(none: Value) {
   const loaded = shallowRef(none)
   const selected = shallowRef(none)
+  /** What was chosen when the save began; the pilot may choose again before it gets here. */
+  let held: Value | undefined
   return {
     selected,
     changed: computed(() => selected.value !== loaded.value),
     take(value = none) {
       loaded.value = selected.value = value
     },
-    async write(command: (value: Value) => string) {
-      // The pilot may choose again before the board has answered.
-      const value = selected.value
+    hold() {
+      held = selected.value
+    },
+    /** Gives whether there was something to write. */
+    async write(command: (value: Value) => string): Promise<boolean> {
+      const value = held ?? selected.value
+      held = undefined
+      if (value === loaded.value) return false
       await runCliCommand(command(value))
       loaded.value = value
+      return true
     },
   }
 }
@@ -51,25 +62,20 @@ function useListChoice(description?: ListSetting) {
       values.value = description.rates ?? reading.allowed ?? []
       choice.take(reading.value)
     },
-    async write() {
-      if (!description || !choice.changed.value) return
-      await choice.write((value) => `set ${description.setting} = ${value}`)
-    },
+    write: () => choice.write((value) => `set ${description?.setting} = ${value}`),
   }
 }
 
 export type FeaturePort = ReturnType<typeof useFeaturePort>
 
-/**
- * The choice of the serial port that carries a feature. A tab that embeds it calls `load` after its
- * own loads; when it saves, it calls `confirmPortConflicts` first, and `write` after its own
- * commands.
- */
+/** The choice of the serial port that carries a feature: one of the `parts` of a settings tab. */
 export function useFeaturePort(feature: {
   /** Ends in "_uart". */
   setting: string
   baud?: ListSetting
   protocol?: ListSetting
+  /** Says that the port was not saved; the general text does, if there is none. */
+  failure?: TextKeyWith
 }) {
   const { setting } = feature
   const ownClaim = setting.replace(/_uart$/, '')
@@ -113,12 +119,16 @@ export function useFeaturePort(feature: {
   /** Ends at the first command that the board refuses. */
   async function write() {
     if (!available.value) return
-    await protocol.write()
-    if (port.changed.value) {
-      await port.write((identifier) => portAssignCommand(setting, identifier))
-      await loadPortClaims({ refresh: true })
+    try {
+      await protocol.write()
+      const isMoved = await port.write((identifier) => portAssignCommand(setting, identifier))
+      if (isMoved) await loadPortClaims({ refresh: true })
+      await baud.write()
+    } catch (error) {
+      throw feature.failure
+        ? withSaveFailureMessage(error, i18n.getMessage(feature.failure))
+        : error
     }
-    await baud.write()
   }
 
   return reactive({
@@ -139,7 +149,9 @@ export function useFeaturePort(feature: {
       changed: port.changed.value,
       label: claimLabel(ownClaim).label,
     })),
+    edits: computed(() => choices.map(({ selected }) => selected.value)),
     load,
+    hold: () => choices.forEach((choice) => choice.hold()),
     write,
   })
 }

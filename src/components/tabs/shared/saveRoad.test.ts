@@ -11,7 +11,9 @@ import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { useLogStore } from '@/shell/log/store'
 import {
+  read,
   runIgnoringCancel,
+  send,
   sendFeatures,
   useDirtyTracker,
   useSaveAndReboot,
@@ -30,6 +32,7 @@ i18n.addResources({
   armingDisabled: 'arming off',
   configurationEepromSaved: 'saved',
   configurationSaveFailed: 'failed',
+  saveCutOff: 'cut off',
 })
 const log = useLogStore()
 const told = () => log.entries.map(({ message }) => message)
@@ -87,7 +90,7 @@ it.each([
     error: withSaveFailureMessage('no', 'It failed'),
     expected: ['It failed'],
   },
-  { what: 'a cancelled request', error: new MspCancelledError('left'), expected: [] },
+  { what: 'a lost link', error: new MspCancelledError('closed'), expected: ['cut off'] },
 ])('tells that a save has failed with $what', async ({ error, expected }) => {
   const onError = vi.fn()
   const { isSaving, runSave } = useSaveRunner()
@@ -139,6 +142,27 @@ it('lets the application go by new features only once the board has them', async
   expect(hasOsd()).toBe(false)
   wanted.enable('OSD')
   expect(hasOsd()).toBe(false)
+})
+
+it('never writes what the board has not told, and fails when it refuses what it has told', async () => {
+  const { faults, requests, store } = await connectMsp()
+  faults.unsupported = { codes: [MspCode.MSP_RX_CONFIG, MspCode.MSP_RXFAIL_CONFIG] }
+  await read([MspCode.MSP_RX_CONFIG, MspCode.MSP_RXFAIL_CONFIG, MspCode.MSP_FAILSAFE_CONFIG])
+  expect([store.tells(MspCode.MSP_RX_CONFIG), store.tells(MspCode.MSP_FAILSAFE_CONFIG)]).toEqual([
+    false,
+    true,
+  ])
+  requests.length = 0
+  const all = [
+    MspCode.MSP_SET_RX_CONFIG,
+    MspCode.MSP_SET_RXFAIL_CONFIG,
+    MspCode.MSP_SET_FAILSAFE_CONFIG,
+  ]
+  await send(...all)
+  expect(requests.map(({ code }) => code)).toEqual([MspCode.MSP_SET_FAILSAFE_CONFIG])
+
+  faults.unsupported = { codes: [MspCode.MSP_SET_FAILSAFE_CONFIG] }
+  await expect(send(...all)).rejects.toThrow('refused')
 })
 
 const codes = [MspCode.MSP_EEPROM_WRITE]

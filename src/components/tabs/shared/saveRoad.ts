@@ -1,6 +1,8 @@
 import { computed, markRaw, ref } from 'vue'
 import type { FeatureSet } from '@/msp/board/featureSet'
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { completeChange, isSaveBlocked } from '@/msp/board/memory'
+import { mspListEncoders, mspToldBy } from '@/msp/messages'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { isMspCancelledError, MspCrcError } from '@/msp/protocol/errors'
@@ -9,7 +11,11 @@ import { reinitializeConnection } from '@/msp/session/reboot'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
+import { useNavigationStore } from '@/shell/tabs/navigation'
 import { tabSwitchCleanup } from '@/shell/tabs/switchTab'
+import { tellFailure, withSaveFailureMessage } from './saveFailure'
+
+export { tellFailure, withSaveFailureMessage }
 
 /**
  * The pieces from which every tab puts together how it loads and saves. One whose settings go to the
@@ -59,18 +65,52 @@ export async function repeatIfDamaged<T>(ask: () => Promise<T>): Promise<T> {
   }
 }
 
-/** Reads messages from the board into the store, one after the other. */
-export async function read(codes: readonly number[]): Promise<void> {
-  for (const code of codes) await repeatIfDamaged(() => MSP.promise(code))
+/** A message by its code; some are one of several. */
+type MessageName = number | readonly [code: number, argument: number]
+const partsOf = (name: MessageName): readonly [code: number, argument?: number] =>
+  typeof name === 'number' ? [name] : name
+
+/** A message as it goes to the board. */
+export type Message = readonly [code: number, payload: readonly number[]]
+
+/**
+ * Reads messages from the board into the store, one after the other. What it refuses to tell is not
+ * there: `tells` of the store knows.
+ */
+export async function read(names: readonly MessageName[]): Promise<void> {
+  const board = useFlightControllerStore()
+  for (const name of names) {
+    const [code, argument] = partsOf(name)
+    const payload = argument === undefined ? undefined : mspHelper.crunch(code, argument)
+    const reply = await repeatIfDamaged(() => MSP.promise(code, payload))
+    board.noteTold(code, !reply?.unsupported, argument)
+  }
 }
 
-/** Tells the board what the store holds. */
-export function send(code: number, argument?: number) {
-  const payload = mspHelper.crunch(code, argument)
-  return repeatIfDamaged(() => MSP.promise(code, payload))
+/**
+ * The messages that tell the board what the store holds now. What it has not told itself is not there,
+ * and is left out.
+ */
+export function encode(...names: readonly MessageName[]): Message[] {
+  const board = useFlightControllerStore()
+  return names.flatMap((name): Message[] => {
+    const [code, argument] = partsOf(name)
+    const reply = mspToldBy.get(code)
+    if (reply !== undefined && !board.tells(reply, argument)) return []
+    const payloads = mspListEncoders.get(code)?.(board) ?? [mspHelper.crunch(code, argument)]
+    return payloads.map((payload) => [code, payload])
+  })
 }
 
-/** Like `send`, for what must not pass for done when the board refuses it. */
+/** Fails at the first message that the board refuses: it has such a setting, and would go on without it. */
+export async function sendAll(messages: readonly Message[]): Promise<void> {
+  for (const [code, payload] of messages) await command(code, payload)
+}
+
+/** Tells the board what the store holds now. What changes there meanwhile is for the next save. */
+export const send = (...names: readonly MessageName[]) => sendAll(encode(...names))
+
+/** For what must not pass for done when the board refuses it. */
 export function command(code: number, payload: readonly number[] = mspHelper.crunch(code)) {
   return repeatIfDamaged(() => mspHelper.command(code, payload))
 }
@@ -87,23 +127,6 @@ export async function sendFeatures(features: FeatureSet): Promise<void> {
     board.features.features = before
     throw error
   }
-}
-
-/** What went wrong, with the text that tells the pilot which part of the save it was. */
-type SaveFailure = object & { saveFailureMessage?: string }
-
-/** To be thrown on. The text may hold HTML; one that the error already carries is more exact, and stays. */
-export function withSaveFailureMessage(error: unknown, message: string): SaveFailure {
-  const failure: SaveFailure =
-    typeof error === 'object' && error !== null ? error : new Error(String(error), { cause: error })
-  failure.saveFailureMessage ??= message
-  return failure
-}
-
-/** Tells the pilot, wherever he is, what went wrong. */
-export function tellFailure(error: unknown): void {
-  const { saveFailureMessage } = Object(error) as SaveFailure
-  writeAppLog(saveFailureMessage ?? i18n.getMessage('configurationSaveFailed'), { failure: true })
 }
 
 interface SaveOptions {
@@ -124,15 +147,21 @@ export function useSaveRunner() {
     // Nothing is held while the pilot is asked: if another dialog comes up, he never answers.
     if (confirm && !(await confirm())) return false
     if (isSaving.value) return false
+    if (isSaveBlocked(useNavigationStore().activeTab)) {
+      writeAppLog(i18n.getMessage('saveBlocked'), { failure: true })
+      return false
+    }
     isSaving.value = true
     useConnectionStore().connectLock = true
     try {
       await task()
+      completeChange()
       return true
     } catch (error) {
-      if (isMspCancelledError(error)) return false
       console.error('Save failed:', error)
-      tellFailure(error)
+      // No tab can be left while it saves: the link was lost.
+      const isCutOff = isMspCancelledError(error)
+      tellFailure(isCutOff ? withSaveFailureMessage(error, i18n.getMessage('saveCutOff')) : error)
       onError?.(error)
       return false
     } finally {

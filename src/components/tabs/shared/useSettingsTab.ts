@@ -1,7 +1,11 @@
 import { computed, reactive, ref, watch } from 'vue'
 import type { Ref } from 'vue'
+import { unsavedSettings } from '@/msp/board/memory'
+import { useNavigationStore } from '@/shell/tabs/navigation'
 import { dropRefusedEntries, hasRefusedEntry } from '@/shell/ui/entries'
 import type { BoardProfiles, ProfileKind } from './boardProfiles'
+import type { FeaturePort } from './featurePort'
+import { usePortConflicts } from './portConflicts'
 import {
   runIgnoringCancel,
   tellFailure,
@@ -11,12 +15,35 @@ import {
 } from './saveRoad'
 import type { DirtyTracker } from './saveRoad'
 
+/** Settings beside the others, which the board keeps under names of their own. */
+export interface SettingsPart {
+  load: () => Promise<unknown>
+  /** What counts as an edit. */
+  readonly edits: unknown
+  /** From now on, `write` sends what is chosen at this moment. */
+  hold: () => void
+  write: () => Promise<unknown>
+}
+
+const isPort = (part: SettingsPart): part is FeaturePort => 'conflict' in part
+
+/** A copy that no later edit reaches. */
+function copied<Value>(value: Value): Value
+function copied(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(copied)
+  if (typeof value !== 'object' || value === null) return value
+  if ('copy' in value && typeof value.copy === 'function') return value.copy()
+  return Object.fromEntries(Object.entries(value).map(([name, entry]) => [name, copied(entry)]))
+}
+
 /** What is special about a tab that edits settings of the board. */
 export interface SettingsOptions<Settings> {
   /** What it loads, for the console. */
   content: string
   /** Reads everything from the board into the store, in order. */
   load: () => Promise<unknown>
+  /** Loaded after that, and written after `send`. The pilot is asked before two features get one port. */
+  parts?: readonly SettingsPart[]
   /** Makes the working copy from the store. A tab without one edits the store itself. */
   copy?: () => Settings
   /** What counts as an edit; by default the working copy. */
@@ -28,7 +55,7 @@ export interface SettingsOptions<Settings> {
   /** Puts the working copy into the store, then sends it, command by command. */
   send: (settings: Settings) => Promise<unknown>
   /** Makes the board keep it; by default with a restart. */
-  keep?: () => Promise<unknown>
+  keep?: (settings: Settings) => Promise<unknown>
   /** Reads all anew after a save without a restart: the board may have its own limits. */
   readBack?: boolean
   /** The profiles that the settings belong to. */
@@ -39,17 +66,26 @@ export interface SettingsOptions<Settings> {
 
 /** Loads, watches and saves the settings of a tab. `frame` is what `SettingsTab` is bound to. */
 export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Settings>) {
-  const { content, load, copy, edits, confirm, prepare, send, readBack, profiles, onFollow } =
-    options
+  const { content, parts = [], copy, edits, confirm, prepare, send, readBack, profiles } = options
   const { keep = useSaveAndReboot().saveAndReboot } = options
+  const navigation = useNavigationStore()
 
   const settings = ref(copy?.()) as Ref<Settings>
   const view = typeof edits === 'function' ? edits : () => settings.value
   const { dirty, takeSnapshot, markClean, forget } =
-    typeof edits === 'object' ? edits : useDirtyTracker(() => JSON.stringify(view()))
+    typeof edits === 'object'
+      ? edits
+      : useDirtyTracker(() => JSON.stringify([view(), parts.map((part) => part.edits)]))
 
   /** What the pilot typed and must still put right is his work, too. */
   const isEdited = computed(() => dirty.value || hasRefusedEntry())
+  /** The board holds settings of this tab that it has not stored. */
+  const isUnsaved = computed(() => unsavedSettings()?.tab === navigation.activeTab)
+
+  const ports = parts.filter(isPort)
+  const { confirmPortConflicts } = usePortConflicts(ports)
+  /** Nothing is waited for unless there may be a question: what is on the screen now is saved. */
+  const asks = confirm !== undefined || ports.length > 0
 
   const { isSaving, runSave } = useSaveRunner()
   const hasOpened = ref(false)
@@ -59,6 +95,10 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
   const isLocked = ref(false)
 
   async function loadAll(keepsEdits: boolean) {
+    const load = async () => {
+      await options.load()
+      if (!keepsEdits) for (const part of parts) await part.load()
+    }
     isLocked.value = !keepsEdits
     if (!keepsEdits) {
       forget()
@@ -76,8 +116,14 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
     dropRefusedEntries()
   }
 
-  /** Gives whether all went well; does nothing while the tab loads or saves. */
-  async function start(first?: () => Promise<unknown>, keepsEdits = false): Promise<boolean> {
+  /**
+   * Gives whether all went well; does nothing while the tab loads or saves. What `isKnown`
+   * stays on the screen when it cannot be read.
+   */
+  async function start(
+    first?: () => Promise<unknown>,
+    { keepsEdits = false, isKnown = false } = {},
+  ): Promise<boolean> {
     if (isLoading.value || isSaving.value) return false
     isLoading.value = true
     let isUntouched = true
@@ -91,7 +137,7 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
       (error) => {
         console.error(`Failed to load ${content}`, error)
         if (isUntouched) tellFailure(error)
-        else hasFailed.value = !keepsEdits || !isEdited.value
+        else if (!isKnown) hasFailed.value = !keepsEdits || !isEdited.value
       },
     )
     isLoading.value = isLocked.value = false
@@ -99,7 +145,8 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
   }
 
   /** Reads everything anew. An edit made meanwhile stays, if the tab has a copy to keep it in. */
-  const catchUp = () => start(undefined, copy !== undefined)
+  const catchUp = ({ isKnown = false } = {}) =>
+    start(undefined, { keepsEdits: copy !== undefined, isKnown })
 
   /**
    * Reads everything anew, and drops all edits. `first` does what makes that necessary; when it fails,
@@ -114,17 +161,28 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
     const isSaved = await runSave(
       async () => {
         if (prepare) await prepare()
-        // Taken first: what the pilot changes meanwhile still counts as a change.
+        // What is on the screen now is saved. All that the pilot changes meanwhile is for the next save.
         const saved = takeSnapshot()
+        const edited = copied(settings.value)
+        for (const part of parts) part.hold()
         await profiles?.putBack()
-        await send(settings.value)
-        await keep()
+        await send(edited)
+        for (const part of parts) await part.write()
+        await profiles?.checkUnchanged()
+        await keep(edited)
         markClean(saved)
       },
-      // The board may have changed its profile while the pilot was asked.
-      { confirm: confirm && (async () => (await confirm()) && !isLoading.value) },
+      {
+        confirm: asks
+          ? async () =>
+              (!confirm || (await confirm())) &&
+              (await confirmPortConflicts()) &&
+              // The board may have changed its profile while the pilot was asked.
+              !isLoading.value
+          : undefined,
+      },
     )
-    if (isSaved && readBack) await catchUp()
+    if (isSaved && readBack) await catchUp({ isKnown: true })
     return isSaved
   }
 
@@ -135,7 +193,7 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
         : undefined,
     )
     watch(strayed, async (kind) => {
-      if (kind && (await catchUp()) && !profiles.strayed()) onFollow?.(kind)
+      if (kind && (await catchUp()) && !profiles.strayed()) options.onFollow?.(kind)
     })
   }
 
@@ -151,7 +209,7 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
       hasFailed,
       loading: isLoading,
       locked: isLocked,
-      dirty,
+      dirty: computed(() => dirty.value || isUnsaved.value),
       saving: isSaving,
       onLoad: () => reload(),
       onSave: save,

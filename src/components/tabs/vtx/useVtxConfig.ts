@@ -7,7 +7,6 @@ import { i18n, t } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useFeaturePort } from '../shared/featurePort'
-import { usePortConflicts } from '../shared/portConflicts'
 import { useSaveAndReboot } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { loadVtxConfig, sendVtxConfig } from './vtxData'
@@ -56,20 +55,12 @@ export function useVtxConfig() {
     content: 'the VTX settings',
     async load() {
       table = await loadVtxConfig()
-      await port.load()
       await osdPort.load()
     },
+    parts: [port],
     copy: () => readSettings(board, table),
-    edits: (): unknown => [
-      shownSettings(settings.value),
-      port.selectedIdentifier,
-      port.selectedProtocol,
-    ],
-    confirm: usePortConflicts([port]).confirmPortConflicts,
-    async send(edited) {
-      await sendVtxConfig(edited)
-      await port.write()
-    },
+    edits: (): unknown => shownSettings(settings.value),
+    send: sendVtxConfig,
     async keep() {
       await saveToEeprom()
       const { FLIGHT_CONTROLLER } = EVENT_CATEGORIES

@@ -1,0 +1,19 @@
+import { i18n } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
+
+/** What went wrong, with the text that tells the pilot which part of the save it was. */
+type SaveFailure = object & { saveFailureMessage?: string }
+
+/** To be thrown on. The text may hold HTML; one that the error already carries is more exact, and stays. */
+export function withSaveFailureMessage(error: unknown, message: string): SaveFailure {
+  const failure: SaveFailure =
+    typeof error === 'object' && error !== null ? error : new Error(String(error), { cause: error })
+  failure.saveFailureMessage ??= message
+  return failure
+}
+
+/** Tells the pilot, wherever he is, what went wrong. */
+export function tellFailure(error: unknown): void {
+  const { saveFailureMessage } = Object(error) as SaveFailure
+  writeAppLog(saveFailureMessage ?? i18n.getMessage('configurationSaveFailed'), { failure: true })
+}

@@ -1,0 +1,131 @@
+// @vitest-environment jsdom
+import '@/shell/storeRoot'
+import { afterEach, expect, it, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { connectMsp } from '../../../../test/board/connectMsp'
+import { unsavedSettings } from '@/msp/board/memory'
+import { MspCode, mspCodeName } from '@/msp/protocol/codes'
+import { useNavigationStore } from '@/shell/tabs/navigation'
+import { useMotorSettings } from '../motors/useMotorSettings'
+import { usePowerData } from '../power/usePowerData'
+import { useReceiverSettings } from '../receiver/useReceiverSettings'
+import { useSensorsData } from '../sensors/useSensorsData'
+import { useServoSettings } from '../servos/useServoSettings'
+import { read, send, useSaveAndReboot } from './saveRoad'
+import { useSettingsTab } from './useSettingsTab'
+
+vi.mock('@/msp/session/reboot', () => ({ reinitializeConnection() {} }))
+vi.useFakeTimers()
+for (const level of ['log', 'info', 'warn', 'error'] as const) {
+  vi.spyOn(console, level).mockReturnValue()
+}
+
+interface Tab {
+  reload: () => Promise<boolean>
+  save: () => Promise<boolean>
+  frame: { dirty: boolean; hasFailed: boolean }
+}
+/** Each tab, with one of its settings changed. */
+const tabs = {
+  power() {
+    const tab = usePowerData()
+    return { ...tab, edit: () => (tab.settings.value.battery.capacity = 1234) }
+  },
+  receiver() {
+    const tab = useReceiverSettings()
+    return { ...tab, edit: () => (tab.settings.value.rx.stick_min = 1234) }
+  },
+  sensors() {
+    const tab = useSensorsData()
+    return { ...tab, edit: () => (tab.settings.value.boardAlignment.yaw = 77) }
+  },
+  servos() {
+    const tab = useServoSettings()
+    return { ...tab, edit: () => tab.settings.value.forEach((servo) => (servo.min = 1234)) }
+  },
+  motors() {
+    const tab = useMotorSettings()
+    return { ...tab, edit: () => (tab.settings.value.motor.motor_poles = 26) }
+  },
+}
+/** The one that the pilot goes on in. */
+function openFailsafe() {
+  return useSettingsTab({
+    content: 'failsafe',
+    load: () => read([MspCode.MSP_FAILSAFE_CONFIG]),
+    send: () => send(MspCode.MSP_SET_FAILSAFE_CONFIG),
+    keep: useSaveAndReboot().saveToEeprom,
+  })
+}
+
+const scopes: ReturnType<typeof effectScope>[] = []
+afterEach(() => scopes.splice(0).forEach((scope) => scope.stop()))
+async function open<T extends Tab>(name: string, use: () => T): Promise<T> {
+  useNavigationStore().activeTab = name
+  const scope = effectScope()
+  scopes.push(scope)
+  const tab = scope.run(use)
+  if (!tab) throw new Error('The tab does not start')
+  await settled(tab.reload())
+  return tab
+}
+async function settled<T>(work: Promise<T>): Promise<T> {
+  let isDone = false
+  void work.finally(() => (isDone = true))
+  while (!isDone) await vi.advanceTimersByTimeAsync(50)
+  return work
+}
+
+async function start(name: keyof typeof tabs) {
+  localStorage.clear()
+  const board = await connectMsp({ api: '1.49' })
+  board.store.config.deviceIdentifier = 'one'
+  const tab = await open<Tab & { edit: () => void }>(name, tabs[name])
+  tab.edit()
+  board.requests.length = 0
+  return { board, tab, stored: () => JSON.stringify(board.settings.stored) }
+}
+
+const isPartOfSave = /_SET_(?!MOTOR$|ARMING_DISABLED)|EEPROM/
+
+it.each(Object.keys(tabs) as (keyof typeof tabs)[])(
+  'whatever message of a save in the %s tab fails, no half of it is ever stored',
+  async (name) => {
+    const good = await start(name)
+    expect(await settled(good.tab.save())).toBe(true)
+    expect(unsavedSettings()).toBeUndefined()
+    const sent = new Set(good.board.requests.map(({ code }) => code))
+    const codes = [...sent].filter((code) => isPartOfSave.test(mspCodeName(code) ?? ''))
+    expect(codes.length).toBeGreaterThan(1)
+
+    for (const fault of ['unsupported', 'silent', 'badChecksum'] as const) {
+      for (const code of codes) {
+        // The settings are stored, and nobody can know.
+        if (code === MspCode.MSP_EEPROM_WRITE && fault === 'badChecksum') continue
+        const { board, tab, stored } = await start(name)
+        const before = stored()
+        board.faults[fault] = { codes: [code] }
+        const isSaved = await settled(tab.save())
+        board.faults[fault] = undefined
+        const what = `${fault} ${code}`
+        expect([what, isSaved, tab.frame.dirty]).toEqual([what, false, true])
+        expect(stored() === before, what).toBe(true)
+
+        // Nothing of it gets there with the save of another tab, but all with the next of its own.
+        const other = await open('failsafe', openFailsafe)
+        if (unsavedSettings()) expect([what, await settled(other.save())]).toEqual([what, false])
+        expect(stored() === before, what).toBe(true)
+        useNavigationStore().activeTab = name
+        expect([what, await settled(tab.save())]).toEqual([what, true])
+        expect(stored() === before, what).toBe(false)
+      }
+    }
+  },
+)
+
+it('what was saved stays on the screen when it cannot be read back', async () => {
+  const { board, tab } = await start('power')
+  board.faults.silent = { codes: [MspCode.MSP_VOLTAGE_METER_CONFIG] }
+  expect(await settled(tab.save())).toBe(true)
+  expect(tab.frame).toMatchObject({ dirty: false, hasFailed: false })
+})

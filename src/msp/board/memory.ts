@@ -1,0 +1,68 @@
+import { useConnectionStore } from '@/shell/connection'
+import { useNavigationStore } from '@/shell/tabs/navigation'
+import { bitCheck } from './bits'
+import { createBoardNotes } from './boardNotes'
+import { useFlightControllerStore } from './flightController'
+
+/**
+ * What a board holds in its memory only: settings that it has not stored, and the order not to arm. It
+ * forgets both when it restarts, but not with the link: on a battery it runs on.
+ */
+
+/**
+ * How far its settings have gone from those that it has stored:
+ * - `whole`: each stands on its own, like a copied profile. Any save stores it.
+ * - `part`: a save was broken off. Only the tab that sent it can send the rest.
+ * - `mixed`: nobody can. Only a restart brings back what is stored.
+ */
+type Change = 'whole' | 'part' | 'mixed'
+const order: readonly Change[] = ['whole', 'part', 'mixed']
+
+interface Unsaved {
+  change: Change
+  /** The tab that changed them. */
+  tab: string
+}
+const unsaved = createBoardNotes<Unsaved>('unsavedSettings')
+
+export const unsavedSettings = (): Unsaved | undefined => unsaved.get()
+
+/** To be called before the board is told of a setting. What it gives takes that back, if the board refuses. */
+export function noteChange(change?: Change): () => void {
+  const before = unsaved.get()
+  // While a save runs, no other tab can open.
+  const now = change ?? (useConnectionStore().connectLock ? 'part' : 'whole')
+  if (!before || order.indexOf(now) >= order.indexOf(before.change)) {
+    unsaved.set({ change: now, tab: useNavigationStore().activeTab })
+  }
+  return () => unsaved.set(before)
+}
+
+/** The board has taken everything that a tab had to tell. */
+export function completeChange(): void {
+  const note = unsaved.get()
+  if (note?.change === 'part') unsaved.set({ ...note, change: 'whole' })
+}
+
+/** The board has stored its settings, or has gone back to those that it had stored. */
+export const forgetChanges = (): void => unsaved.set()
+
+/** The board goes by settings that do not belong together. */
+export const holdsHalfSave = (): boolean => (unsaved.get()?.change ?? 'whole') !== 'whole'
+
+/** Whether a save in this tab would store them. */
+export const isSaveBlocked = (tab: string): boolean =>
+  holdsHalfSave() && (unsaved.get()?.change === 'mixed' || unsaved.get()?.tab !== tab)
+
+/** The application has told the board not to arm, and never taken that back. */
+const heldBack = createBoardNotes<true>('armingHeldBack')
+export const noteArming = (isDisabled: boolean): void => heldBack.set(isDisabled || undefined)
+
+const toldNotToArm = 16
+
+/** Whether the board, by its last MSP_STATUS_EX, knows that it was told not to arm. */
+export const isHeldBack = (): boolean =>
+  bitCheck(useFlightControllerStore().config.armingDisableFlags, toldNotToArm)
+
+/** Whether it has restarted since it was told so. Nothing when that cannot be known. */
+export const hasRestarted = (): boolean | undefined => (heldBack.get() ? !isHeldBack() : undefined)
