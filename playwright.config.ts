@@ -1,6 +1,35 @@
 import { defineConfig } from '@playwright/test'
 import { findChromium } from './scripts/chromium.js'
 
+/**
+ * Chromium without the pages that it makes for every window and nobody sees: suggestions for its
+ * address bar, and an empty page in reserve. They took a quarter of the processor time of a start.
+ */
+const unusedFeatures = [
+  'SpareRendererForSitePerProcess',
+  'WebUIOmniboxAimPopup',
+  'WebUIOmniboxPopup',
+]
+
+/** Playwright's own list, for only the last one on the command line counts. */
+const featuresInTheWay = [
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'DestroyProfileOnBrowserClose',
+  'HttpsUpgrades',
+  'HttpsFirstBalancedModeAutoEnable',
+  'LensOverlay',
+  'MediaRouter',
+  'PaintHolding',
+  'SuppressFullscreenFromUnfocusedView',
+  'ThirdPartyStoragePartitioning',
+  'AvoidCorsURLLoaderRestartOnRedirect',
+  'TcpPortRandomizationWin',
+  'OptimizationHints',
+  'NetworkTimeServiceQuerying',
+  'AimEnabled',
+  'PreconnectToSearch',
+]
+
 const port = Number(process.env.JOURNEY_PORT ?? 4179)
 
 export default defineConfig({
@@ -18,7 +47,12 @@ export default defineConfig({
     serviceWorkers: 'block',
     launchOptions: {
       executablePath: findChromium(),
-      args: ['--disable-background-networking', '--disable-component-update', '--disable-sync'],
+      args: [
+        '--disable-background-networking',
+        '--disable-component-update',
+        '--disable-sync',
+        `--disable-features=${[...featuresInTheWay, ...unusedFeatures].join()}`,
+      ],
     },
   },
   webServer: {

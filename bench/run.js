@@ -20,7 +20,14 @@ let missed = 0
 for (const file of files) {
   const { default: benches } = await server.ssrLoadModule(`/bench/${file}`)
   const { report } = await server.ssrLoadModule('/bench/measure.ts')
-  for (const bench of [benches].flat()) missed += (await report(bench)) ? 0 : 1
+  for (const bench of [benches].flat()) {
+    try {
+      if (!(await report(bench))) missed++
+    } catch (error) {
+      missed++
+      console.error(`FAIL ${bench.title}:`, error)
+    }
+  }
 }
 await server.close()
 process.exit(missed === 0 ? 0 : 1)

@@ -22,7 +22,7 @@ async function addLines(page: Page, lines: number) {
       await frame()
       longest = Math.max(longest, performance.now() - frameStart)
     }
-    const rows = document.querySelectorAll('ol > li').length
+    const rows = document.querySelectorAll('.log-view__line').length
     if (rows !== 1000) throw new Error(`${rows} rows are left.`)
     return { total: performance.now() - start, longest }
   }, lines)

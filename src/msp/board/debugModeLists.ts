@@ -2,11 +2,8 @@
  * The firmware's debug modes by API version, oldest version first; a name's position is the number
  * by which the board and the log header know the mode.
  *
- * Documented are all 71 positions of 1.44.0, positions 0 to 5 of every list, and position 6 from
- * 1.47.0 on. Everything else is inferred: a new mode stands where the label tables name it, for their
- * order is that of the 71 known numbers; a renamed mode keeps its number; and 1.45.0 ends with the
- * last mode whose fields 1.46.0 changed. A documented list replaces its entry here and nothing else
- * changes. Logs that carry `debug_mode_name` do not depend on these numbers.
+ * Unconfirmed are the positions from 6 on in 1.45.0 and 1.46.0, and from 7 on in later versions. Logs
+ * that carry `debug_mode_name` do not depend on these numbers.
  */
 
 // prettier-ignore

@@ -179,6 +179,3 @@ const names = new Map<number, string>(Object.entries(MspCode).map(([name, code])
 
 /** For people who read the console. */
 export const mspCodeName = (code: number) => names.get(code)
-
-export const findMspCode = (name: string): number | undefined =>
-  Object.hasOwn(MspCode, name) ? MspCode[name as MspCodeName] : undefined
