@@ -2,8 +2,8 @@ import { ref } from 'vue'
 import { serial } from '@/connection/serial'
 import { defaultFileName } from '@/msp/board/defaultFileName'
 import { isDump } from '@/msp/cli/cliCommands'
-import { fileAccess } from '@/shell/files'
-import { i18n, t } from '@/shell/i18n'
+import { saveFile } from '@/shell/files/saveFile'
+import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
 import { withLink } from './ownLink'
@@ -103,23 +103,6 @@ async function readSettings(path: string, baudRate: number): Promise<string | un
   return dump && readDump(dump)
 }
 
-async function saveAsFile(backup: string): Promise<boolean> {
-  try {
-    const file = await fileAccess.pickSaveFile(
-      defaultFileName('cli_backup', 'txt'),
-      t('fileSystemPickerFiles', { typeof: 'TXT' }),
-      '.txt',
-      'auto-backup-file',
-    )
-    if (!file) return false
-    await fileAccess.writeFile(file, backup)
-    return true
-  } catch (error) {
-    console.error('The backup could not be saved:', error)
-    return false
-  }
-}
-
 /** Gives whether the settings are safe. */
 export async function backUp(path: string, baudRate: number): Promise<boolean> {
   const backup = await readSettings(path, baudRate).catch((error: unknown) => {
@@ -131,5 +114,10 @@ export async function backUp(path: string, baudRate: number): Promise<boolean> {
     return false
   }
   lastBackup.value = backup
-  return saveAsFile(backup)
+  return saveFile({
+    name: defaultFileName('cli_backup', 'txt'),
+    type: 'TXT',
+    pickerId: 'auto-backup-file',
+    content: () => backup,
+  })
 }

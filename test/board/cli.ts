@@ -39,6 +39,12 @@ export function createTerminal(board: Board, print: (text: string) => void) {
         if (board.rebooting) lines = [...lines, 'Rebooting']
         print(lines.map((each) => `${each}\r\n`).join('') + (board.rebooting ? '' : prompt))
       })
+    } else if (byte === 9) {
+      const fitting = Object.keys(board.firmware.commands).filter((name) => name.startsWith(typed))
+      if (fitting.length === 1) {
+        print(`${fitting[0]} `.slice(typed.length))
+        typed = `${fitting[0]} `
+      } else print(`\r\n${fitting.join('\t')}\r\n${prompt}${typed}`)
     } else if (byte === 8 || byte === 127) {
       if (typed) print('\b \b')
       typed = typed.slice(0, -1)

@@ -32,6 +32,7 @@ export interface Options {
   /** The flight log on its flash chip, and whether it packs the blocks that it sends of it. */
   flash: Uint8Array
   packsFlash: boolean
+  eraseMs: number
   /**
    * A reboot seen from outside: the link drops and the board is found again later; or the link is
    * kept and the board silent for a while; or the board stays away.
@@ -74,6 +75,7 @@ const usual: Omit<Options, 'faults'> = {
   // As its factory settings say.
   mounting: { roll: 2, pitch: -3, yaw: 45 },
   compassMs: 30_000,
+  eraseMs: 1000,
   flash: Uint8Array.from({ length: 50_000 }, (_, i) => (i % 5) * (i % 7) + (i >> 12)),
   packsFlash: true,
   reboot: 'drop',

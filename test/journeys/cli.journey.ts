@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expect, logLines, openTab, test } from './boards'
 
-const input = (page: Page) => page.getByRole('textbox', { name: 'Write your command' })
+const input = (page: Page) => page.getByRole('textbox', { name: 'Type a command here' })
 const output = (page: Page) => page.getByRole('log', { name: 'CLI' })
 const leave = (page: Page) => page.getByRole('button', { name: 'Setup', exact: true }).click()
 const settings = { cliAutoComplete: false, autoConnect: true }
@@ -57,6 +57,77 @@ test('completes what the board knows, whose answers stay out of sight', async ({
   await input(page).fill('diff a')
   await input(page).press('Tab')
   await expect(input(page)).toHaveValue('diff all ')
+})
+
+test('Enter sends what was typed, not what the list has to offer', async ({ page, makeBoard }) => {
+  const board = await makeBoard({ api: '1.49' })
+  await openTab(page, board, 'cli')
+  await expect(output(page)).toContainText('Done!')
+  await expect(input(page)).toBeFocused()
+  const typed = [
+    'resource MOTOR 1 A05',
+    'resource MOTOR 1 n',
+    'set blackbox_baud = 5',
+    'set blackbox_baud =',
+    'feature sensor',
+    'resource show',
+    // The list stays closed behind it: else this would only be completed.
+    'version',
+  ]
+  for (const line of typed) {
+    await page.keyboard.type(line)
+    await page.keyboard.press('Enter')
+    await expect.poll(() => board.commands.at(-1)).toBe(line)
+  }
+  // With one prompt before it.
+  await expect(output(page)).toContainText('Done!# resource MOTOR 1 A05')
+
+  await page.keyboard.type('set blackbox_baud = 5')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => board.commands.at(-1)).toBe('set blackbox_baud = 115200')
+})
+
+test('without completion, Tab takes over what the board has completed', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  await openTab(page, board, 'cli', settings)
+  await expect(output(page)).toContainText("The board's command line")
+  await page.keyboard.type('hel')
+  await page.keyboard.press('Tab')
+  await expect(input(page)).toHaveValue('help ')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => board.commands).toEqual(['help'])
+
+  // More than one begins so: the board lists them, and the pilot types on.
+  await page.keyboard.type('d')
+  await page.keyboard.press('Tab')
+  await expect(output(page)).toContainText('diff')
+  await expect(input(page)).toHaveValue('d')
+  await page.keyboard.type('iff all')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => board.commands.at(-1)).toBe('diff all')
+})
+
+test.describe('when the disk is full', () => {
+  test.use({ expectedErrors: [/was not saved/] })
+  test('the pilot is told that his file is not there', async ({ page, makeBoard }) => {
+    const board = await makeBoard()
+    await page.addInitScript(() => {
+      window.showSaveFilePicker = async () => {
+        const folder = await navigator.storage.getDirectory()
+        return folder.getFileHandle('cli.txt', { create: true })
+      }
+      FileSystemWritableFileStream.prototype.write = async () => {
+        throw new DOMException('The disk is full', 'QuotaExceededError')
+      }
+    })
+    await openTab(page, board, 'cli', settings)
+    await page.getByRole('button', { name: 'Save to File' }).click()
+    await expect(page.getByRole('alert')).toContainText('was not saved')
+  })
 })
 
 test('a board that never shows its prompt lets the pilot go', async ({ page, makeBoard }) => {

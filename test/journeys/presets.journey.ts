@@ -85,3 +85,32 @@ test.describe('a preset without an end', () => {
     await board.waitFor(1)
   })
 })
+
+test('OK keeps the sources as they stand in the dialog', async ({ page, makeBoard, services }) => {
+  void services
+  const board = await makeBoard()
+  await openTab(page, board, 'presets', settings)
+  await open(page, 'Preset sources')
+  await press(page, 'Add a source')
+  await dialog(page).getByLabel('Name').fill('Club')
+  await dialog(page).getByLabel('Url').fill('https://example.com/club')
+  // Another card is looked at meanwhile.
+  await dialog(page).locator('button[aria-expanded=false]').first().click()
+  await press(page, 'OK')
+  await open(page, 'Preset sources')
+  await press(page, 'Club')
+  await expect(dialog(page).getByLabel('Url')).toHaveValue('https://example.com/club')
+})
+
+test('a click beside the open options closes them', async ({ page, makeBoard, services }) => {
+  void services
+  const board = await makeBoard()
+  await openTab(page, board, 'presets', settings)
+  await open(page, 'Calm freestyle')
+  const option = dialog(page).getByRole('checkbox', { name: '4S' })
+  await dialog(page).getByText('1 of 2 selected').click()
+  await option.uncheck()
+  await expect(option).toBeVisible()
+  await dialog(page).getByRole('heading', { name: 'For calm hands' }).click()
+  await expect(option).toBeHidden()
+})

@@ -46,6 +46,29 @@ test.describe('when blocks come damaged again and again', () => {
   })
 })
 
+test('an erase goes on when its dialog is closed, and when the tab is left', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard({ flash, eraseMs: Infinity })
+  await openTab(page, board, 'onboard_logging')
+  const eraseButton = page.getByRole('button', { name: 'Erase flash' })
+  await eraseButton.click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('button', { name: 'Erase' }).click()
+  await dialog.getByRole('button', { name: 'Close' }).click()
+  const erasing = page.locator('#content').getByText('Erasing, please wait')
+  await expect(erasing).toBeVisible()
+  await expect(eraseButton).toBeDisabled()
+  await page.getByRole('button', { name: 'Setup', exact: true }).click()
+  await page.getByRole('button', { name: 'Blackbox', exact: true }).click()
+  await expect(erasing).toBeVisible()
+  board.options.eraseMs = 0
+  await expect(erasing).toBeHidden()
+  await expect(page.getByText('Free 16.0MB')).toBeVisible()
+  expect(codesOf(board).filter((code) => code === erase)).toHaveLength(1)
+})
+
 test('the recorder keeps what the pilot chose', async ({ page, makeBoard }) => {
   const board = await makeBoard()
   await openTab(page, board, 'onboard_logging')

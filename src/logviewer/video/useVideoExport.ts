@@ -5,7 +5,7 @@ import { useGraphStore } from '@/logviewer/stores/graph'
 import { usePlaybackStore } from '@/logviewer/stores/playback'
 import { preferences } from '@/logviewer/viewer/preferences'
 import { errorText } from '@/shell/errorText'
-import { fileAccess, type PickedFile } from '@/shell/files'
+import { fileAccess, type PickedFile, unlessClosed } from '@/shell/files'
 import {
   cancelVideoExport,
   exportVideo,
@@ -31,8 +31,6 @@ type Step =
   | { phase: 'rendering' }
   | { phase: 'done'; fileName: string; result: VideoExportResult }
   | { phase: 'error'; text: string }
-
-const isClosedPicker = (error: unknown) => error instanceof Error && error.name === 'AbortError'
 
 /** A film from the choice of its size to its end, each time that the dialog is opened. */
 export function useVideoExport(open: Ref<boolean>) {
@@ -109,10 +107,7 @@ export function useVideoExport(open: Ref<boolean>) {
     try {
       const name = withExtension(app.logFilename, extension)
       const id = 'blackbox-video-file'
-      return await fileAccess.pickSaveFile(name, description, `.${extension}`, id)
-    } catch (error) {
-      if (isClosedPicker(error)) return undefined
-      throw error
+      return await unlessClosed(fileAccess.pickSaveFile(name, description, `.${extension}`, id))
     } finally {
       isPicking.value = false
     }

@@ -2,7 +2,7 @@ import { openTextWorker } from '@/logviewer/exports/exportWorker'
 import { csvHead, gpxEnd, gpxFields, gpxHead, type FrameBlock } from '@/logviewer/exports/logTexts'
 import type { FlightLog } from '@/logviewer/model/flightLog'
 import { findAnalyser } from '@/logviewer/spectrum/analyserController'
-import { fileAccess } from '@/shell/files'
+import { fileAccess, unlessClosed } from '@/shell/files'
 import { readOpenLog } from './wholeLog'
 
 type Kind = 'csv' | 'gpx'
@@ -11,8 +11,6 @@ type Append = (text: string) => Promise<unknown>
 /** The log's name with another ending. */
 export const exportFileName = (logFileName: string, extension: Kind) =>
   `${(logFileName || 'log').replace(/\.[^./\\]+$/, '')}.${extension}`
-
-const isClosedPicker = (error: unknown) => (error as Error | undefined)?.name === 'AbortError'
 
 /** Has a text written piece by piece into a file of the pilot's, and tells him when it fails. */
 export async function saveExportFile(
@@ -31,9 +29,9 @@ export async function saveExportFile(
     `.${kind}`,
     'blackbox-export-file',
   )
-  const file = await picking.catch((error: unknown) => {
-    if (!isClosedPicker(error)) tell(`Failed to open save dialog for ${what} export:`, error)
-  })
+  const file = await unlessClosed(picking).catch((error: unknown) =>
+    tell(`Failed to open save dialog for ${what} export:`, error),
+  )
   if (!file) return
   const start = performance.now()
   try {

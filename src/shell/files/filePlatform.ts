@@ -75,6 +75,16 @@ export abstract class FilePlatform {
 /** What the browser's own pickers fail with when the pilot closes them. */
 export const abortFailure = () => new DOMException('The user aborted a request.', 'AbortError')
 
+/** What the pilot has picked. Nothing when he closed the picker: he has changed his mind. */
+export async function unlessClosed<T>(picking: Promise<T>): Promise<T | undefined> {
+  try {
+    return await picking
+  } catch (error) {
+    if (error instanceof Error && error.name === 'AbortError') return undefined
+    throw error
+  }
+}
+
 export async function toBytes(data: FileData): Promise<Uint8Array> {
   if (typeof data === 'string') return new TextEncoder().encode(data)
   if (ArrayBuffer.isView(data)) return new Uint8Array(data.buffer, data.byteOffset, data.byteLength)

@@ -3,10 +3,16 @@ import { AndroidFiles } from './android'
 import { BrowserFiles, verifyPermission } from './browser'
 import { DesktopFiles } from './desktop'
 import { DownloadFiles } from './download'
-import type { ChunkWriter, FileData, FilePlatform, PickedFile } from './filePlatform'
+import {
+  type ChunkWriter,
+  type FileData,
+  type FilePlatform,
+  type PickedFile,
+  unlessClosed,
+} from './filePlatform'
 import { normalizeExtensions } from './types'
 
-export type { ChunkWriter, FileData, PickedFile }
+export { type ChunkWriter, type FileData, type PickedFile, unlessClosed }
 
 const android = new AndroidFiles()
 const desktop = new DesktopFiles()
@@ -37,7 +43,8 @@ function offer(description: string, extensions: string | readonly string[], pick
 
 /**
  * Opens and saves the pilot's files, wherever the application runs. A pilot who closes a picker
- * gives no file, or a failure named "AbortError": both mean "never mind", and are no error.
+ * gives no file, or a failure named "AbortError"; `unlessClosed` makes no file of both. Who has a
+ * whole file to save uses `saveFile`.
  */
 export const fileAccess = {
   async pickSaveFile(
@@ -69,12 +76,8 @@ export const fileAccess = {
   async downloadText(name: string, text: string): Promise<void> {
     const platform = platformWith('showSaveFilePicker')
     const way = platform === browser ? download : platform
-    try {
-      const file = await way.pickSaveFile(name, offer('', '.txt'))
-      if (file) await way.writeFile(file, text)
-    } catch (error) {
-      if ((error as Error).name !== 'AbortError') throw error
-    }
+    const file = await unlessClosed(way.pickSaveFile(name, offer('', '.txt')))
+    if (file) await way.writeFile(file, text)
   },
 
   verifyPermission,

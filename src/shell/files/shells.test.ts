@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { fileAccess } from '.'
+import { fileAccess, unlessClosed } from '.'
 
 /** What the shells' disks hold, and what was asked of their pickers. */
 let disk: Map<string, Buffer>
@@ -156,6 +156,7 @@ it('fails as the browser does when a desktop dialog is closed', async () => {
   const failure = { name: 'AbortError', message: 'The user aborted a request.' }
   await expect(chosen()).rejects.toMatchObject(failure)
   await expect(fileAccess.pickOpenFile('Logs', '.bbl')).rejects.toMatchObject(failure)
+  expect(await unlessClosed(chosen())).toBeUndefined()
 })
 
 describe('on Android', () => {

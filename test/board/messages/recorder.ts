@@ -4,11 +4,9 @@ import { pack } from '../huffman'
 import { copyTo } from '../setCommands'
 import type { Subject } from '../state'
 
-const eraseMs = 1000
-
 // prettier-ignore
 export const subject = (api: number): Subject => {
-  let readyAt = 0
+  let erasedAt = -Infinity
   return {
     messages: {
       // MSP_BLACKBOX_CONFIG, MSP_SET_BLACKBOX_CONFIG: to flash, every second loop
@@ -18,12 +16,12 @@ export const subject = (api: number): Subject => {
       79: [0, 0, 0, u32(0), u32(0)],
       // MSP_DATAFLASH_SUMMARY
       70: (_, { now, options }) => [
-        now < readyAt ? 0b10 : 0b11, u32(256), u32(16_777_216), u32(options.flash.length),
+        now < erasedAt + options.eraseMs ? 0b10 : 0b11, u32(256), u32(16_777_216), u32(options.flash.length),
       ],
       // MSP_DATAFLASH_ERASE
       72(_, { now, options }) {
         options.flash = new Uint8Array()
-        readyAt = now + eraseMs
+        erasedAt = now
         return []
       },
       // MSP_DATAFLASH_READ

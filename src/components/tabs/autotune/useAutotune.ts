@@ -1,4 +1,4 @@
-import { fileAccess } from '@/shell/files'
+import { fileAccess, unlessClosed } from '@/shell/files'
 import { i18n } from '@/shell/i18n'
 import { pause } from '@/shell/pause'
 import { analyzeChirpLog, type AnalysisResult } from '@/autotune/analysis'
@@ -18,14 +18,12 @@ async function showProgress(store: AutotuneStore, text: string) {
 /** The pilot's log, or nothing when he closed the picker. */
 export async function pickAutotuneFile(store: AutotuneStore) {
   try {
-    return await fileAccess.pickOpenFile(
-      i18n.getMessage('fileSystemPickerFiles', { typeof: 'BBL' }),
-      ['.bbl', '.dvl', '.txt'],
-      'autotune-file',
-    )
+    const description = i18n.getMessage('fileSystemPickerFiles', { typeof: 'BBL' })
+    const extensions = ['.bbl', '.dvl', '.txt']
+    return await unlessClosed(fileAccess.pickOpenFile(description, extensions, 'autotune-file'))
   } catch (error) {
-    const { name, message } = Object(error) as Partial<Error>
-    if (name !== 'AbortError' && message !== 'cancelled') {
+    const { message } = Object(error) as Partial<Error>
+    if (message !== 'cancelled') {
       store.analysisState = 'error'
       store.errorMessage = message ?? 'Failed to open file picker.'
     }

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { cliAutocomplete } from '@/msp/cli/cliAutocomplete'
 import { useAppInfo } from '@/shell/appInfo'
-import { highlightCliLine, type Piece } from './cliText'
+import { highlightCliLine, stripPrompt, type Piece } from './cliText'
 
 const CHAR_BACKSPACE = 8
 const CHAR_LF = 10
@@ -37,6 +37,8 @@ export function createCliReader({ write, onEnter, onReboot, isInCli }: Listener)
   let entryWindow = ''
   let hasMarker = false
   let wasSuppressed = false
+  /** Behind what was kept out of sight, the window has a prompt already. */
+  let isPrompted = false
 
   function detectPrompt(char: string) {
     state.startProcessing = true
@@ -51,13 +53,21 @@ export function createCliReader({ write, onEnter, onReboot, isInCli }: Listener)
 
   function endLine(isSuppressed: boolean) {
     if (isSuppressed) cliAutocomplete.parseSuppressedLine(lineBuffer)
-    else write(...highlightCliLine(lineBuffer), { text: '\n' })
+    else {
+      const [first, ...rest] = highlightCliLine(lineBuffer)
+      if (first) write({ ...first, text: isPrompted ? stripPrompt(first.text) : first.text })
+      write(...rest, { text: '\n' })
+      isPrompted = false
+    }
     lineBuffer = ''
   }
 
   function handleByte(byte: number) {
     const isSuppressed = cliAutocomplete.isSuppressingOutput()
-    if (wasSuppressed && !isSuppressed) lineBuffer = ''
+    if (wasSuppressed && !isSuppressed) {
+      lineBuffer = ''
+      isPrompted = true
+    }
     wasSuppressed = isSuppressed
     const char = String.fromCharCode(byte)
     if (isInCli()) {

@@ -35,7 +35,7 @@ export function highlightCliLine(line: string): Piece[] {
   return [...indent, ...colorizeCliOutput(word + rest)]
 }
 
-const stripPrompt = (line: string) => line.replace(/^# /, '')
+export const stripPrompt = (line: string) => line.replace(/^# /, '')
 
 /** What to type so that the board's own input line, which may hold something, becomes `text`. */
 export function toDeleteSequence(text: string, lineBuffer: string): string {

@@ -20,6 +20,8 @@ export interface Strategy {
   fromStart?: boolean
   /** They fit whatever has been typed. */
   isHint?: boolean
+  /** Changes settings: Enter never puts in what the pilot has neither typed nor chosen. */
+  changesSettings?: boolean
   candidates: (term: string, groups: string[]) => readonly string[]
   choose: (candidate: string, groups: string[]) => Choice | undefined
 }
@@ -79,6 +81,7 @@ export function completionStrategies(cache: CliCache, resourceList: 'show' | 'li
       match: /^(\s*set\s+(\w+))\s*=\s*(\S.*)?$/i,
       index: 3,
       minLength: 0,
+      changesSettings: true,
       candidates: (_, [, , name]) => {
         const values = valuesOf(name)
         return Array.isArray(values) ? values : []
@@ -89,6 +92,7 @@ export function completionStrategies(cache: CliCache, resourceList: 'show' | 'li
       match: /^(\s*set\s+(\w+))\s*=\s*(\S.*)?$/i,
       index: 3,
       isHint: true,
+      changesSettings: true,
       candidates: (_, [, , name]) => {
         const values = valuesOf(name)
         return typeof values === 'string' ? [values] : []
@@ -117,6 +121,7 @@ export function completionStrategies(cache: CliCache, resourceList: 'show' | 'li
       match: /^(\s*resource\s+(\w+)\s+(?:(\d+)\s+)?)(\w*)$/i,
       index: 4,
       isHint: true,
+      changesSettings: true,
       candidates: (term, [, , name, index]) => {
         if (countOf(name) !== 1 && !(countOf(name) > 1 && hasText(index))) return []
         if (term === '') return ['<pin>', 'none']
@@ -129,6 +134,7 @@ export function completionStrategies(cache: CliCache, resourceList: 'show' | 'li
       match: /^(\s*(feature|beeper)\s+(-?))(\w*)$/i,
       index: 4,
       minLength: 1,
+      changesSettings: true,
       candidates: (_, [, , command = '', minus]) => {
         const names = command.toLowerCase() === 'feature' ? cache.feature : cache.beeper
         return hasText(minus) ? names : ['-', 'list', ...names]
@@ -138,7 +144,7 @@ export function completionStrategies(cache: CliCache, resourceList: 'show' | 'li
           ? { text: `${prefix}-`, reopen: true }
           : { text: `${prefix}${candidate} `, send: hasText(term) },
     },
-    word(/^(\s*mixer\s+)(\w*)$/i, () => cache.mixers, { send: 'always' }),
+    word(/^(\s*mixer\s+)(\w*)$/i, () => cache.mixers, { send: 'always', changesSettings: true }),
     word(/^(\s*resource\s+show\s+)(\w*)$/i, () => ['all'], { fromStart: true, send: 'always' }),
     word(/^(\s*diff\s+)(\w*)$/i, () => ['all', 'hardware', 'master', 'profile', 'rates'], {
       fromStart: true,

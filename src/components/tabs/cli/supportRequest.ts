@@ -1,10 +1,19 @@
 import { buildApi } from '@/account/buildApi'
-import { t } from '@/shell/i18n'
+import { addresses } from '@/shell/addresses'
+import { errorText } from '@/shell/errorText'
+import { i18n, t } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
 import type { CliConsole } from './useCliConsole'
 
 const isTextList = (value: unknown): value is string[] =>
   Array.isArray(value) && value.every((text) => typeof text === 'string')
+
+function tellUnreachable(error: unknown) {
+  console.warn('The support service has not answered:', error)
+  const text = i18n.getMessage('buildServerFailure', [addresses.build, errorText(error)])
+  writeAppLog(text, { failure: true })
+}
 
 /** Nothing when the service refuses, cannot be reached, or answers something else. */
 async function readCommands(): Promise<string[] | undefined> {
@@ -12,14 +21,14 @@ async function readCommands(): Promise<string[] | undefined> {
     const commands: unknown = await buildApi.getSupportCommands()
     return isTextList(commands) ? commands : undefined
   } catch (error) {
-    console.warn('The support commands cannot be read:', error)
+    tellUnreachable(error)
     return undefined
   }
 }
 
 const submit = (text: string) =>
   buildApi.submitSupportData(text).catch((error: unknown) => {
-    console.warn('The support data cannot be sent:', error)
+    tellUnreachable(error)
     return null
   })
 
@@ -32,11 +41,11 @@ export async function sendSupportRequest(
   { clearHistory, sender, transcript, output, state }: CliConsole,
   isLeft: () => boolean,
 ): Promise<void> {
-  clearHistory()
   const commands = await readCommands()
   if (isLeft()) return
   if (!commands) return alert('An error has occurred')
 
+  clearHistory()
   const problem = description.split('\n').map((line) => `# ${line}`)
   sender.sendPacedText(['###', '# Problem description', ...problem, '###', ...commands].join('\n'))
   do await pause(250)

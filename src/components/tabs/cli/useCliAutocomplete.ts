@@ -32,6 +32,7 @@ export function useCliAutocomplete() {
   const state = reactive({
     visible: false,
     items: [] as Completion[],
+    /** The one that Enter puts in; -1 for none. */
     activeIndex: 0,
     caretLeft: 0,
   })
@@ -80,19 +81,21 @@ export function useCliAutocomplete() {
       // What is typed whole must not give way to a longer word that holds it.
       const typed = groups[strategy.index]?.toLowerCase()
       const whole = items.findIndex((item) => item.text.toLowerCase() === typed)
-      Object.assign(state, { items, activeIndex: Math.max(0, whole), caretLeft, visible: true })
+      // Enter takes the first one, unless that changes a setting to what nobody has typed.
+      const isRisky = strategy.changesSettings && strategy.choose(items[0]?.text ?? '', groups)
+      const activeIndex = whole < 0 && !isRisky ? 0 : whole
+      Object.assign(state, { items, activeIndex, caretLeft, visible: true })
       return
     }
     hide()
   }
 
-  /** Gives whether the input is now a command that Enter may send. */
+  /** Gives whether Enter may send the input now: the command is whole, or as the pilot typed it. */
   function selectItem(index: number): boolean {
     const item = state.items[index]
-    if (!chosen || !item) return false
-    const choice = chosen.strategy.choose(item.text, chosen.groups)
+    const choice = item && chosen?.strategy.choose(item.text, chosen.groups)
     hide()
-    if (!choice) return false
+    if (!choice) return true
     input?.set(choice.text)
     if (choice.reopen) void nextTick(() => update(choice.text, undefined, true))
     return choice.send ?? false

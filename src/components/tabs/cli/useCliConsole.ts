@@ -5,14 +5,20 @@ import { reinitializeConnection } from '@/msp/session/reboot'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
+import { pause } from '@/shell/pause'
 import { getConfig } from '@/shell/settings'
 import { addTimeout, removeTimeout } from '@/shell/timers'
 import { cliHistory } from './cliHistory'
 import { createCliOutput } from './cliOutput'
 import { createCliReader } from './cliReader'
-import { toDeleteSequence } from './cliText'
+import { stripPrompt, toDeleteSequence } from './cliText'
 import { createPacedSender } from './pacedSender'
 import { useCliAutocomplete } from './useCliAutocomplete'
+
+/** The board has said all of a completion when nothing follows for so long, */
+const answerGapMs = 50
+/** or has none. */
+const longestAnswerMs = 1000
 
 const encoder = new TextEncoder()
 const send = (text: string) => serial.send(encoder.encode(text))
@@ -115,31 +121,41 @@ export function useCliConsole() {
     output.clear()
   }
 
-  function sendInput() {
-    sender.sendPacedText(commandInput.value)
-    commandInput.value = ''
+  /** The board completes the last line, and the input takes over what it has made of it. */
+  async function completeByBoard() {
+    const typed = commandInput.value
+    const lines = typed.split('\n')
+    const rest = toDeleteSequence(lines.pop() ?? '', boardInput())
+    if (rest === '') return
+    hasCompleted = true
+    const start = Date.now()
+    await send(`${rest}\t`)
+    const hasAnswered = () =>
+      reader.state.lastArrival >= start && Date.now() - reader.state.lastArrival > answerGapMs
+    do await pause(answerGapMs)
+    while (!hasAnswered() && Date.now() - start < longestAnswerMs)
+    const completed = stripPrompt(boardInput())
+    // The pilot may have typed on.
+    if (completed && commandInput.value === typed) {
+      commandInput.value = [...lines, completed].join('\n')
+    }
   }
 
-  function completeByTab() {
-    if (cliAutocomplete.isEnabled()) {
-      if (completion.state.visible) completion.selectItem(completion.state.activeIndex)
-      else if (!building.value) completion.openForced(commandInput.value)
-      return
-    }
-    // The board completes what it is told.
-    const typed = toDeleteSequence(commandInput.value.split('\n').at(-1) ?? '', boardInput())
-    if (typed === '') return
-    hasCompleted = true
-    void send(`${typed}\t`)
-    commandInput.value = ''
+  function pressTab() {
+    if (!cliAutocomplete.isEnabled()) return completeByBoard()
+    const { visible, activeIndex } = completion.state
+    if (visible) completion.selectItem(Math.max(0, activeIndex))
+    else if (!building.value) completion.openForced(commandInput.value)
   }
 
   async function pressEnter() {
     if (building.value) return
-    if (!completion.state.visible) return sendInput()
-    if (!completion.selectItem(completion.state.activeIndex)) return
+    const { visible, activeIndex } = completion.state
+    if (visible && !completion.selectItem(activeIndex)) return
     await nextTick()
-    sendInput()
+    completion.hide()
+    sender.sendPacedText(commandInput.value)
+    commandInput.value = ''
   }
 
   const keys: Record<string, (event: KeyboardEvent) => unknown> = {
@@ -149,7 +165,7 @@ export function useCliConsole() {
     },
     Tab: (event) => {
       event.preventDefault()
-      completeByTab()
+      return pressTab()
     },
     Enter: (event) => {
       event.preventDefault()

@@ -5,7 +5,8 @@ import { fileExtension, readFirmware } from '@/flasher/firmwareFile'
 import type { BuiltTarget } from '@/flasher/firmwareFile'
 import { EVENT_CATEGORIES, withAnalytics } from '@/shell/analytics'
 import { useDialog } from '@/shell/dialogs/useDialog'
-import { fileAccess } from '@/shell/files'
+import { fileAccess, unlessClosed } from '@/shell/files'
+import { saveFile } from '@/shell/files/saveFile'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { buildRequest, hasOptions } from './buildOptions'
@@ -17,8 +18,6 @@ import type { FlasherState } from './flasherState'
 
 const pickerId = 'firmware-file'
 const firmwareTypes = ['hex', 'uf2', 'bin']
-
-const isAbort = (error: unknown) => error instanceof Error && error.name === 'AbortError'
 
 export function setBoardConfig(
   state: FlasherState,
@@ -166,7 +165,8 @@ export async function handleLoadFile(state: FlasherState): Promise<void> {
   state.isLoading = true
   try {
     const types = firmwareTypes.map((type) => `.${type}`)
-    const file = await fileAccess.pickOpenFile(t('fileSystemPickerFirmwareFiles'), types, pickerId)
+    const description = t('fileSystemPickerFirmwareFiles')
+    const file = await unlessClosed(fileAccess.pickOpenFile(description, types, pickerId))
     if (!file) return
     const { name } = file
     const type = fileExtension(name)
@@ -179,7 +179,6 @@ export async function handleLoadFile(state: FlasherState): Promise<void> {
       processFile(state, new Uint8Array(await blob.arrayBuffer()), name)
     }
   } catch (error) {
-    if (isAbort(error)) return
     console.error('Error reading file:', error)
     flashingMessage(state, t('firmwareFlasherFileNotRead'), 'INVALID')
   } finally {
@@ -191,18 +190,6 @@ export async function handleLoadFile(state: FlasherState): Promise<void> {
 export async function saveFirmware({ firmware }: FlasherState): Promise<boolean> {
   if (!firmware) return false
   const { name, type } = firmware
-  try {
-    const description = t('fileSystemPickerFiles', { typeof: type })
-    const extension = `.${type.toLowerCase()}`
-    const file = await fileAccess.pickSaveFile(name, description, extension, pickerId)
-    if (!file) return false
-    await fileAccess.writeFile(
-      file,
-      type === 'HEX' ? firmware.text : new Uint8Array(firmware.bytes),
-    )
-    return true
-  } catch (error) {
-    if (!isAbort(error)) console.error('The firmware could not be saved:', error)
-    return false
-  }
+  const content = () => (type === 'HEX' ? firmware.text : new Uint8Array(firmware.bytes))
+  return saveFile({ name, type, pickerId, content })
 }

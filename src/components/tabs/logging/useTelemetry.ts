@@ -8,6 +8,7 @@ import { useDialog } from '@/shell/dialogs/useDialog'
 import { fileAccess, type ChunkWriter, type PickedFile } from '@/shell/files'
 import { i18n, t } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
 import { useIntervals } from '@/shell/timers'
 import { telemetryColumns, type TelemetryCode } from './telemetryProperties'
 
@@ -27,6 +28,8 @@ interface Recording extends ReturnType<typeof telemetryColumns> {
   writer: ChunkWriter
   /** Not yet in the file. */
   rows: string[]
+  /** The pilot knows that the file takes no more. */
+  isFailureTold?: boolean
 }
 
 const showError = (text: TextKeyWith) => useDialog().openInfo('Error', i18n.getMessage(text))
@@ -86,6 +89,9 @@ export function useTelemetry() {
       // They go out with the next flush.
       recording.rows = [...rows, ...recording.rows]
       console.error('Error appending to file:', error)
+      if (recording.isFailureTold) return
+      recording.isFailureTold = true
+      writeAppLog(i18n.getMessage('loggingErrorNotSaved'), { failure: true })
     }
   }
   /** Writes follow each other, and none overtakes. */

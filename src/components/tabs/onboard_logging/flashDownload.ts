@@ -5,7 +5,7 @@ import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { isMspCancelledError } from '@/msp/protocol/errors'
 import { useConnectionStore } from '@/shell/connection'
-import { fileAccess, type PickedFile } from '@/shell/files'
+import { fileAccess, type PickedFile, unlessClosed } from '@/shell/files'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { notifyPilot } from '@/shell/notifications'
@@ -77,11 +77,10 @@ export function useFlashDownload() {
       await read([MspCode.MSP_DATAFLASH_SUMMARY])
       const expected = useFlightControllerStore().dataflash.usedSize
       if (!expected) return undefined
-      const file = await fileAccess.pickSaveFile(
-        defaultFileName('BLACKBOX_LOG', 'BBL'),
-        t('fileSystemPickerFiles', { typeof: 'BBL' }),
-        '.BBL',
-        'blackbox-dump-file',
+      const name = defaultFileName('BLACKBOX_LOG', 'BBL')
+      const description = t('fileSystemPickerFiles', { typeof: 'BBL' })
+      const file = await unlessClosed(
+        fileAccess.pickSaveFile(name, description, '.BBL', 'blackbox-dump-file'),
       )
       if (!file || isGone) return undefined
       isCancelled = false
@@ -97,7 +96,7 @@ export function useFlashDownload() {
       return { isWhole: received >= expected, isCertain: !('_download' in file) }
     } catch (error) {
       state.saveOpen = false
-      if (isMspCancelledError(error) || (error as Error).name === 'AbortError') return undefined
+      if (isMspCancelledError(error)) return undefined
       console.error('Error saving blackbox file:', error)
       tellError(error)
       return undefined

@@ -29,19 +29,25 @@ export function useDataflashErase({ onComplete, onError, onFinish }: Outcome) {
   /** Ends the run that is under way; what it still hears counts for nothing. */
   let end: (() => void) | undefined
 
-  async function erase(wait: (ms: number) => Promise<unknown>, isOver: () => boolean) {
+  async function erase(
+    wait: (ms: number) => Promise<unknown>,
+    isOver: () => boolean,
+    hasBegun: boolean,
+  ) {
     const deadline =
       Date.now() + dataflashEraseTimeoutMs(useFlightControllerStore().dataflash.totalSize)
     const left = () => Math.max(0, deadline - Date.now())
 
-    // A board that has begun may not answer for long. A link that is silent meanwhile is not dead.
-    const begun = MSP.promise(MspCode.MSP_DATAFLASH_ERASE, undefined, {
-      notifyTimeout: false,
-      patient: true,
-    }).then((reply) => {
-      if (reply?.unsupported) throw new Error('The flight controller refused to erase its flash')
-    })
-    await Promise.race([begun, wait(left())])
+    if (!hasBegun) {
+      // A board that has begun may not answer for long. A link that is silent meanwhile is not dead.
+      const begun = MSP.promise(MspCode.MSP_DATAFLASH_ERASE, undefined, {
+        notifyTimeout: false,
+        patient: true,
+      }).then((reply) => {
+        if (reply?.unsupported) throw new Error('The flight controller refused to erase its flash')
+      })
+      await Promise.race([begun, wait(left())])
+    }
     while (!isOver()) {
       const isLate = left() === 0
       try {
@@ -55,7 +61,8 @@ export function useDataflashErase({ onComplete, onError, onFinish }: Outcome) {
     }
   }
 
-  async function start({ clearQueue = true } = {}): Promise<void> {
+  /** With `hasBegun`, the board is busy already, and is only asked for the end. */
+  async function start({ clearQueue = true, hasBegun = false } = {}): Promise<void> {
     if (isErasing.value || isGone) return
     isErasing.value = true
     connection.pauseLiveData()
@@ -80,10 +87,10 @@ export function useDataflashErase({ onComplete, onError, onFinish }: Outcome) {
     end = finish
     try {
       if (clearQueue) connection.clearMspQueue()
-      await erase(wait, () => isOver)
+      await erase(wait, () => isOver, hasBegun)
       if (isOver) return
       finish()
-      onComplete()
+      if (!hasBegun) onComplete()
     } catch (error) {
       if (isOver) return
       finish()

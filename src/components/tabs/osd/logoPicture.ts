@@ -1,14 +1,11 @@
-import { fileAccess } from '@/shell/files'
+import { fileAccess, unlessClosed } from '@/shell/files'
 import { t } from '@/shell/i18n'
 import type { Pixels } from './logo'
 
 /** Lets the pilot choose a picture. Its pixels are only read on demand: it may be huge. */
 export async function openPicture() {
   const type = t('fileSystemPickerFiles', { typeof: 'IMAGES' })
-  const file = await fileAccess.pickOpenFile(type, ['.png', '.bmp'], 'logo-file').catch((error) => {
-    if (error instanceof DOMException && error.name === 'AbortError') return undefined
-    throw error
-  })
+  const file = await unlessClosed(fileAccess.pickOpenFile(type, ['.png', '.bmp'], 'logo-file'))
   if (!file) return undefined
 
   const address = URL.createObjectURL(await fileAccess.readFileAsBlob(file))

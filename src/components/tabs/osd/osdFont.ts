@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import { MspCode } from '@/msp/protocol/codes'
-import { fileAccess } from '@/shell/files'
+import { fileAccess, unlessClosed } from '@/shell/files'
 import { t } from '@/shell/i18n'
 import { appUrl } from '@/shell/platform'
 import { command } from '../shared/saveRoad'
@@ -81,7 +81,7 @@ export const FONT = {
   /** Gives false when the pilot chose no file. */
   async openFontFile(): Promise<boolean> {
     const type = t('fileSystemPickerFiles', { typeof: 'MCM' })
-    const file = await fileAccess.pickOpenFile(type, '.mcm', 'osd-font-file')
+    const file = await unlessClosed(fileAccess.pickOpenFile(type, '.mcm', 'osd-font-file'))
     if (!file) return false
     // Never to be taken for the preset of the same name.
     use(parseMCMFontFile('custom', await fileAccess.readFile(file)))

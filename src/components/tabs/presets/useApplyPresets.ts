@@ -2,13 +2,14 @@ import { defaultFileName } from '@/msp/board/defaultFileName'
 import { ontoDefaults, readDumpAll } from '@/msp/cli/cliCommands'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { errorText } from '@/shell/errorText'
-import { fileAccess } from '@/shell/files'
+import { fileAccess, unlessClosed } from '@/shell/files'
 import { i18n, t } from '@/shell/i18n'
 import { escapeHtml } from '@/shell/utilities'
 import { useApplyCommands, warn } from '../shared/applyCommands'
 import { usePresetsStore } from './presetsStore'
 
-const isClosedPicker = (error: unknown) => (error as Error | undefined)?.name === 'AbortError'
+const backupFile = () =>
+  [t('fileSystemPickerFiles', { typeof: 'TXT' }), '.txt', 'presets-file'] as const
 
 /** Sends picked presets and backups to the board, and fetches backups from it. */
 export function useApplyPresets() {
@@ -26,17 +27,12 @@ export function useApplyPresets() {
     const wait = useDialog().showWait(t('presetsLoadingDumpAll'))
     try {
       const dump = await readDumpAll()
-      const file = await fileAccess.pickSaveFile(
-        defaultFileName('cli_backup', 'txt'),
-        t('fileSystemPickerFiles', { typeof: 'TXT' }),
-        '.txt',
-        'presets-file',
-      )
+      const name = defaultFileName('cli_backup', 'txt')
+      const file = await unlessClosed(fileAccess.pickSaveFile(name, ...backupFile()))
       if (file) await fileAccess.writeFile(file, ontoDefaults(dump).join('\n'))
       wait.close()
     } catch (error) {
       wait.close()
-      if (isClosedPicker(error)) return
       console.error('The backup was not saved:', error)
       warn(i18n.getMessage('dumpAllNotSavedWarning'))
     }
@@ -45,17 +41,12 @@ export function useApplyPresets() {
   async function loadCliBackup(): Promise<void> {
     if (!boardHears()) return
     try {
-      const file = await fileAccess.pickOpenFile(
-        t('fileSystemPickerFiles', { typeof: 'TXT' }),
-        '.txt',
-        'presets-file',
-      )
+      const file = await unlessClosed(fileAccess.pickOpenFile(...backupFile()))
       const text = file ? await fileAccess.readFile(file) : ''
       if (text === '' || !boardHears()) return
       presets.appendPickedPreset({ presetCli: text.split(/\r?\n/) })
       await applyPickedPresets()
     } catch (error) {
-      if (isClosedPicker(error)) return
       console.error('Failed loading presets config:', error)
       warn(`${i18n.getMessage('userBackupsLoadFailed')}<br>${escapeHtml(errorText(error))}`)
     }

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 import { defaultFileName } from '@/msp/board/defaultFileName'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { EVENT_CATEGORIES, getAnalytics } from '@/shell/analytics'
-import { fileAccess } from '@/shell/files'
+import { fileAccess, unlessClosed } from '@/shell/files'
 import { i18n, t } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -27,16 +27,6 @@ interface Changes {
   VtxTableEdit?: 'modificationOnly' | 'fromTemplate'
   VtxTableLoadFromFile?: string
   VtxTableLoadFromClipboard?: number
-}
-
-/** A pilot who closes a picker has changed his mind, which is no failure. */
-async function awaitIgnoringAbort<T>(picking: Promise<T>): Promise<T | undefined> {
-  try {
-    return await picking
-  } catch (error) {
-    if (Object(error).name === 'AbortError') return undefined
-    throw error
-  }
 }
 
 /** The transmitter's settings, its table, its port, and the files that tables travel in. */
@@ -86,9 +76,7 @@ export function useVtxConfig() {
 
   async function loadJsonFile() {
     try {
-      const file = await awaitIgnoringAbort(
-        fileAccess.pickOpenFile(fileType('JSON'), '.json', pickerId),
-      )
+      const file = await unlessClosed(fileAccess.pickOpenFile(fileType('JSON'), '.json', pickerId))
       if (!file) return
       console.log('Reading VTX config from:', file.name)
       await takeTable(await fileAccess.readFile(file), { VtxTableLoadFromFile: file.name })
@@ -121,7 +109,7 @@ export function useVtxConfig() {
   async function saveJsonFile() {
     try {
       const name = defaultFileName('vtxtable', 'json')
-      const file = await awaitIgnoringAbort(
+      const file = await unlessClosed(
         fileAccess.pickSaveFile(name, fileType('JSON'), '.json', pickerId),
       )
       if (!file) return
@@ -136,7 +124,7 @@ export function useVtxConfig() {
     try {
       // Scripts on the radio find the table by the board's number.
       const number = board.config.uid.map((word) => word.toString(16).padStart(8, '0')).join('')
-      const file = await awaitIgnoringAbort(
+      const file = await unlessClosed(
         fileAccess.pickSaveFile(`${number}.lua`, fileType('LUA'), '.lua', pickerId),
       )
       if (!file) return

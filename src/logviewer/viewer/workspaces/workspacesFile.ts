@@ -2,7 +2,7 @@ import { applyHeaderLayout, getHeaderLayout } from '@/logviewer/graphs/headerLay
 import type { GraphEntry } from '@/logviewer/stores/graphObjects'
 import type { Workspace, WorkspaceList } from '@/logviewer/stores/workspace'
 import { errorText } from '@/shell/errorText'
-import { fileAccess } from '@/shell/files'
+import { fileAccess, unlessClosed } from '@/shell/files'
 import { onSwitchWorkspace, unnamed } from './workspaces'
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>
@@ -73,17 +73,14 @@ export async function loadWorkspacesFile(file: File) {
 
 export async function saveWorkspacesFile(workspaces: WorkspaceList) {
   try {
-    const file = await fileAccess.pickSaveFile(
-      'workspaces.json',
-      'Workspaces file',
-      '.json',
-      'blackbox-workspace-file',
+    const id = 'blackbox-workspace-file'
+    const file = await unlessClosed(
+      fileAccess.pickSaveFile('workspaces.json', 'Workspaces file', '.json', id),
     )
     if (!file) return
     const content = { version: 2, workspaces, headerLayout: getHeaderLayout() }
     await fileAccess.writeFile(file, JSON.stringify(content, null, 4))
   } catch (error) {
-    if ((error as Error).name === 'AbortError') return
     alert(`The workspaces could not be saved:\n\n${errorText(error)}`)
   }
 }

@@ -1,7 +1,7 @@
 import { reactive, ref, shallowRef } from 'vue'
 import type { Ref } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
-import { fileAccess } from '@/shell/files'
+import { saveFile } from '@/shell/files/saveFile'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useIntervals } from '@/shell/timers'
@@ -149,12 +149,7 @@ export function useGuidedCalibration(surroundings: Surroundings) {
       offsets: calibration.offsetsOfSamples(),
     })
     const name = `characterization_model_${new Date().toISOString().slice(0, 10)}.json`
-    try {
-      const file = await fileAccess.pickSaveFile(name, 'JSON', ['.json'])
-      if (file) await fileAccess.writeFile(file, JSON.stringify(model, null, 2))
-    } catch (error) {
-      if ((error as Error).name !== 'AbortError') throw error
-    }
+    await saveFile({ name, type: 'JSON', content: () => JSON.stringify(model, null, 2) })
   }
 
   return reactive({
