@@ -50,11 +50,31 @@ test('a board that falls silent does not hold the button', async ({ page, makeBo
   expect((await logLines(page)).at(-1)).toContain('has not saved')
 })
 
-test('a link that breaks during a save is no failure of the save', async ({ page, makeBoard }) => {
+test('half of a save is stored by nobody but the tab that can send the rest', async ({
+  page,
+  makeBoard,
+}) => {
+  // It runs on, as on a battery.
   const board = await makeBoard({ faults: { cut: { codes: [250], where: 'before' } } })
+  board.faults.silent = { codes: [250] }
   await rename(page, board.url)
   await save(page).click()
   await expectDisconnected(page)
-  await expect(page.getByRole('dialog')).toHaveCount(0)
-  expect((await logLines(page)).at(-1)).toContain('closed')
+  await expect(page.getByRole('alert')).toContainText('not saved')
+  board.faults.cut = board.faults.silent = undefined
+
+  await mainButton(page).click()
+  await expect(page.getByRole('alert').first()).toContainText('Configuration tab')
+  await page.getByRole('button', { name: 'Failsafe', exact: true }).click()
+  const minimum = page.getByRole('spinbutton', { name: 'Minimum length' })
+  await minimum.fill('900')
+  await minimum.press('Enter')
+  await expect(page.getByText('no other tab can save')).toBeVisible()
+  await expect(save(page)).toBeDisabled()
+
+  await page.getByRole('button', { name: 'Configuration', exact: true }).click()
+  await expect(craftName(page)).toHaveValue('Heron')
+  await save(page).click()
+  await board.waitFor(68)
+  expect(Buffer.from(board.settings.stored['12294/2'] ?? []).toString()).toContain('Heron')
 })
