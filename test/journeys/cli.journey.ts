@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { expect, logLines, openTab, test } from './boards'
 
-const input = (page: Page) => page.getByRole('textbox', { name: 'Type a command here' })
+const input = (page: Page) => page.getByRole('textbox', { name: 'Type a command' })
 const output = (page: Page) => page.getByRole('log', { name: 'CLI' })
 const leave = (page: Page) => page.getByRole('button', { name: 'Setup', exact: true }).click()
 const settings = { cliAutoComplete: false, autoConnect: true }

@@ -19,7 +19,7 @@ test('general settings are saved once, and are there after the restart', async (
   await craftName.fill('Жук 2')
   await save.click()
   await expect(craftName).toBeFocused()
-  await expect(page.getByText('The board cannot store Ж у к')).toBeVisible()
+  await expect(page.getByText('Not allowed here: Ж у к')).toBeVisible()
   await craftName.fill('Heron')
   await save.dblclick()
   await expect(page.getByRole('dialog')).toContainText('Rebooting')

@@ -36,7 +36,7 @@ for (const { label } of virtualVersions) {
     for (const name of await tabs.allTextContents()) {
       await tabs.getByText(name, { exact: true }).click()
       await expect(page.locator('#content > *')).toBeVisible()
-      await expect(page.locator('#content').getByText('Waiting for an answer')).toHaveCount(0)
+      await expect(page.locator('#content').getByText('Loading…')).toHaveCount(0)
     }
     await mainButton(page).click()
     await expectDisconnected(page)

@@ -39,7 +39,7 @@ for (const { api, typed, offDelay, angle } of [
     await page.getByLabel('Return altitude').fill('32.7')
 
     await choose(page, 'Stage 2: procedure', 'Land')
-    await page.getByLabel('Motors off after landing for').fill(typed)
+    await page.getByLabel('Landing time limit').fill(typed)
     await saveButton(page).click()
     await board.waitFor(68)
 
@@ -67,11 +67,11 @@ test.describe('settings that were not read', () => {
   test('cannot be saved until they are', async ({ page, makeBoard }) => {
     const board = await makeBoard({ faults: { silent: { codes: [rxFailConfig] } } })
     await openTab(page, board, 'failsafe', { expertMode: true })
-    await expect(page.getByText('did not tell all of its settings')).toBeVisible()
+    await expect(page.getByText('Not all settings could be read')).toBeVisible()
     await expect(saveButton(page)).toHaveCount(0)
     board.faults.silent = undefined
     await page.getByRole('button', { name: 'Try again' }).click()
     await expect(saveButton(page)).toBeDisabled()
-    await expect(page.getByText('did not tell all of its settings')).toHaveCount(0)
+    await expect(page.getByText('Not all settings could be read')).toHaveCount(0)
   })
 })

@@ -67,7 +67,7 @@ test('firmware for one board is not flashed on another without a question', asyn
 
 test('without a network, a pilot reads why there are no boards', async ({ page, services }) => {
   await openFlasher(page, { meteredConnection: true })
-  await expect(page.getByText('A firmware file from your computer works')).toBeVisible()
+  await expect(page.getByText('You can still load a firmware file')).toBeVisible()
   await expect(boardMenu(page)).toBeDisabled()
   expect(services.heard.filter(({ path }) => path.includes('targets'))).toEqual([])
 })
@@ -77,7 +77,7 @@ test.describe('without the service', () => {
   test('a file from the computer works', async ({ page, services }) => {
     services.next('GET /build/api/targets', { status: 500 })
     await openFlasher(page)
-    await expect(page.getByText('are listed here while it can be reached')).toBeVisible()
+    await expect(page.getByText('there are no boards or releases to choose from')).toBeVisible()
     const choosing = page.waitForEvent('filechooser')
     await page.getByRole('button', { name: 'Load Firmware [Local]' }).click()
     const buffer = Buffer.from(hexFile([{ address: 0x08000000, data: anyFirmware(100) }]))

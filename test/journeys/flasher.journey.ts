@@ -20,7 +20,7 @@ async function openFlasher(page: Page, settings = {}) {
 
 async function load(page: Page, name: string, data: string | Uint8Array) {
   const choosing = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: 'More ways to load a firmware' }).click()
+  await page.getByRole('button', { name: 'More ways to load firmware' }).click()
   await page.getByRole('menuitem', { name: 'Load Firmware [Local]' }).click()
   await (await choosing).setFiles({ name, mimeType: '', buffer: Buffer.from(data) })
 }
@@ -78,7 +78,7 @@ test('a pilot flashes an ESP board', async ({ page }) => {
 test('a damaged file is refused before anything is flashed', async ({ page }) => {
   await openFlasher(page)
   await load(page, 'wren.hex', hex.replace('0', '1'))
-  await expect(page.getByText('This HEX file is damaged or not complete')).toBeVisible()
+  await expect(page.getByText('This HEX file is damaged or incomplete')).toBeVisible()
   await page.getByRole('tab', { name: 'Flash' }).click()
   await expect(flashButton(page)).toBeDisabled()
 })

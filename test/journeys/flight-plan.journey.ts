@@ -101,7 +101,7 @@ test('a mission is laid out on the map and in the list, and stays', async ({ pag
 test('an untouched waypoint keeps its altitude, whatever the units', async ({ page, services }) => {
   void services
   await openPlan(page, plan({ altitude: 123 }))
-  await choose(page, 'Units', 'Metres and km/h')
+  await choose(page, 'Units', 'Meters and km/h')
   await expect(items(page)).toContainText('37m AMSL')
   await press(page, 'Edit')
   await expect(page.getByRole('spinbutton', { name: 'Altitude' })).toHaveValue('37')
@@ -123,7 +123,9 @@ test('the board keeps a plan, and gives it back', async ({ page, makeBoard, serv
   const before = await tellPlan(page)
   await press(page, 'Save')
   await expect.poll(() => board.commands.at(-1)).toBe('save')
-  await expect.poll(() => logLines(page)).toContain('The board has the flight plan, and restarts.')
+  await expect
+    .poll(() => logLines(page))
+    .toContain('The flight plan is saved. The flight controller reboots now.')
   expect(board.commands.filter((line) => line.startsWith('waypoint'))).toEqual([
     'waypoint clear',
     'waypoint insert 0 46.2000000 6.1500000 12192 376 HOLD 900 ORBIT',
@@ -164,14 +166,16 @@ test.describe('a board that fails', () => {
     // It takes two waypoints.
     board.faults.cliError = { after: 3 }
     await press(page, 'Save')
-    await expect(page.getByText('has not confirmed the flight plan').first()).toBeVisible()
+    await expect(page.getByText('did not confirm the flight plan').first()).toBeVisible()
     expect(board.commands).not.toContain('save')
     expect(Buffer.from(board.settings.stored.waypoints ?? []).toString()).toBe(old)
 
     // It knows no such command.
     board.faults.cliError = {}
     await press(page, 'Load')
-    await expect(page.getByText('could not be read from the board').first()).toBeVisible()
+    await expect(
+      page.getByText('could not be loaded from the flight controller').first(),
+    ).toBeVisible()
     await expect(steps(page)).toHaveCount(3)
 
     board.faults.cliError = undefined

@@ -48,7 +48,7 @@ test('the sliders move the gains, also of the demo board', async ({ page }) => {
   await navigation.evaluate((store) => (store.expertMode = false))
   await expect(master).toBeDisabled()
   await expect(page.getByText('1.10')).toBeVisible()
-  await expect(page.getByText('Some sliders stand where only expert mode')).toBeVisible()
+  await expect(page.getByText('Some sliders have values that need expert mode')).toBeVisible()
   await expect(page.getByRole('slider')).toHaveCount(4)
 })
 
@@ -113,8 +113,8 @@ test('an older board has the gains that it knows', async ({ page, makeBoard }) =
   // The same places, by other names.
   await expect(gain(page, 'Roll D max')).toHaveValue('37')
   expect(await gainsOf(page, 'Roll')).toBe('59 100 37 49 112')
-  await expect(gain(page, 'At full throttle by')).toHaveValue('65')
-  await gain(page, 'At full throttle by').fill('70')
+  await expect(gain(page, 'Max reduction')).toHaveValue('65')
+  await gain(page, 'Max reduction').fill('70')
   await expect(page.getByRole('textbox', { name: 'PID profile name' })).toHaveCount(0)
   await expect(page.getByText('Integrated yaw', { exact: true })).toBeVisible()
   await save(page, board)

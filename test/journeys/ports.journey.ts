@@ -23,13 +23,13 @@ test('the board gets the whole table, the features that follow, and restarts', a
   await expect(msp).not.toBeChecked()
   await expect(
     page.getByRole('combobox', { name: 'UART2, Telemetry output', exact: true }),
-  ).toHaveText('Disabled')
+  ).toHaveText('None')
   await expect(page.getByRole('switch', { name: 'USB VCP, MSP' })).toBeDisabled()
   await expect(page.getByRole('switch', { name: 'UART2, Receiver' })).toBeDisabled()
-  await choose(page, 'UART2, MSP, speed', '9600')
-  await choose(page, 'UART2, Telemetry output, speed', '460800')
-  await choose(page, 'UART2, Sensor input, speed', 'AUTO')
-  await choose(page, 'UART2, Peripheral, speed', '2470000')
+  await choose(page, 'UART2, MSP, baud rate', '9600')
+  await choose(page, 'UART2, Telemetry output, baud rate', '460800')
+  await choose(page, 'UART2, Sensor input, baud rate', 'AUTO')
+  await choose(page, 'UART2, Peripheral, baud rate', '2470000')
 
   const expected = Uint8Array.from(ports)
   expected.set([0, 8, 0, 0, 1, 4, 9, 15], 20)
@@ -40,5 +40,5 @@ test('the board gets the whole table, the features that follow, and restarts', a
   // UART4 carries ESC telemetry.
   features.set([0b11000], 3)
   expect(board.settings.stored[36]).toEqual(features)
-  expect(await logLines(page)).toContain('Ports saved; the flight controller restarts with them')
+  expect(await logLines(page)).toContain('Ports saved; the flight controller reboots')
 })

@@ -120,7 +120,7 @@ test('the page opens when no position can be had, and asks before it asks outsid
   await openPreflight(page)
   const here = page.getByRole('button', { name: 'Use my location' })
   await here.click()
-  await page.getByRole('button', { name: 'Don’t allow' }).click()
+  await page.getByRole('button', { name: "Don't allow" }).click()
   await expect(page.getByText('Your position could not be found')).toBeVisible()
   expect(services.heard.filter(({ path }) => path.startsWith('/ipLocation'))).toEqual([])
   await here.click()

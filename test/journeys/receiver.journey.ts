@@ -81,7 +81,7 @@ test('only a phrase that was typed binds the receiver anew', async ({ page, make
 test('another receiver needs a restart', async ({ page, makeBoard }) => {
   const board = await makeBoard()
   await openTab(page, board, 'receiver')
-  await choose(page, 'Receiver mode', 'MSP (control over the MSP port)')
+  await choose(page, 'Receiver mode', 'MSP')
   await page.getByRole('button', { name: 'Save and Reboot' }).click()
   await board.waitFor(68)
   expect(((stored(board, features)[1] ?? 0) >> 6) & 1).toBe(1)
@@ -94,21 +94,21 @@ test.describe('binding', () => {
   test('is reported as it went', async ({ page, makeBoard }) => {
     const board = await makeBoard()
     await openTab(page, board, 'receiver')
-    const button = page.getByRole('button', { name: 'Bind Receiver' })
+    const button = page.getByRole('button', { name: 'Bind receiver' })
     await button.click()
     await board.waitFor(bind)
     await expect.poll(() => logLines(page)).toContainEqual(expect.stringMatching(/Start binding/))
     board.faults.unsupported = { codes: [bind] }
     await button.click()
-    await expect(page.getByText('not started to bind').first()).toBeVisible()
+    await expect(page.getByText('Binding did not start').first()).toBeVisible()
   })
 })
 
-test('the Radio Emulator flies until the command line opens', async ({ page, makeBoard }) => {
+test('the radio emulator flies until the command line opens', async ({ page, makeBoard }) => {
   const board = await makeBoard()
   withFeatures(board, 14)
   await openTab(page, board, 'receiver', { expertMode: true })
-  const button = page.getByRole('button', { name: 'Radio Emulator' })
+  const button = page.getByRole('button', { name: 'Radio emulator' })
   const opened = page.waitForEvent('popup')
   await button.click()
   const emulator = await opened
@@ -123,7 +123,7 @@ test('the Radio Emulator flies until the command line opens', async ({ page, mak
   await page.waitForTimeout(300)
   expect(sent()).toEqual([])
 
-  await emulator.getByRole('button', { name: 'Enable Controls' }).click()
+  await emulator.getByRole('button', { name: 'Switch the sticks on' }).click()
   await expect.poll(newest).toEqual([1500, 1500, 1500, 1000, 1000, 1000, 1000, 1000])
   const before = sent().length
   await page.waitForTimeout(1000)

@@ -11,7 +11,7 @@ test('the demo board gets the declination of its place', async ({ page }) => {
   await page.getByRole('option', { name: 'MSP: 1.48' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Connect' }).click()
   await page.getByRole('button', { name: 'Sensors', exact: true }).click()
-  await expect(page.getByText('The declination of your place')).toBeVisible()
+  await expect(page.getByText('The declination where you are')).toBeVisible()
   await expect(page.getByLabel('Magnetic declination')).toHaveValue(/^[4-7](\.\d)?$/)
   await expect(page.getByRole('button', save)).toBeEnabled()
 })

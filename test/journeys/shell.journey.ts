@@ -104,8 +104,10 @@ test.describe('on a phone', () => {
   test('a finger opens the help, which stays on the screen', async ({ page, makeBoard }) => {
     const { url } = await makeBoard()
     await startApp(page, {}, `?connect=${url}`)
-    await page.getByRole('button', { name: /^Shows FC flags/ }).tap()
-    const help = page.locator('[data-slot=content]').filter({ hasText: 'Shows FC flags' })
+    await page.getByRole('button', { name: /^What keeps the craft from arming/ }).tap()
+    const help = page
+      .locator('[data-slot=content]')
+      .filter({ hasText: 'What keeps the craft from arming' })
     await expect(help).toBeInViewport({ ratio: 1 })
     await page.getByRole('heading', { name: 'Setup' }).tap()
     await expect(help).toBeHidden()

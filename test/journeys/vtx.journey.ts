@@ -48,7 +48,7 @@ test('a table from a file is to be checked until the board has it', async ({ pag
   await openTab(page, board, 'vtx')
   const load = page.getByRole('button', { name: 'Load from File' })
   const save = page.getByRole('button', { name: 'Save', exact: true })
-  const note = page.getByText('not on the board yet')
+  const note = page.getByText('not saved yet')
   const names = page.getByRole('textbox', { name: 'Name' })
   await expect(names).toHaveCount(5)
 

@@ -34,7 +34,7 @@ test.describe('a tab whose file comes slowly, or not at all', () => {
 test('the keyboard reaches the content at once, and returns from dialogs', async ({ page }) => {
   await startApp(page)
   await page.keyboard.press('Tab')
-  await expect(page.getByRole('button', { name: 'Go to the content' })).toBeFocused()
+  await expect(page.getByRole('button', { name: 'Skip to content' })).toBeFocused()
   await page.keyboard.press('Enter')
   await expect(page.locator('#content')).toBeFocused()
 
