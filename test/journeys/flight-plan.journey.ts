@@ -127,6 +127,7 @@ test('the board keeps a plan, and gives it back', async ({ page, makeBoard, serv
     .poll(() => logLines(page))
     .toContain('The flight plan is saved. The flight controller reboots now.')
   expect(board.commands.filter((line) => line.startsWith('waypoint'))).toEqual([
+    'waypoint list',
     'waypoint clear',
     'waypoint insert 0 46.2000000 6.1500000 12192 376 HOLD 900 ORBIT',
     'waypoint insert 1 46.2000000 6.1500000 12192 514 DELAY 1200 ORBIT',
@@ -147,6 +148,47 @@ test('the board keeps a plan, and gives it back', async ({ page, makeBoard, serv
   expect(await tellPlan(page)).toBe(before)
 })
 
+test('an empty plan replaces none unasked', async ({ page, makeBoard, services }) => {
+  void services
+  const board = await makeBoard()
+  await openTab(page, board, 'flight_plan', { expertMode: true, ...plan({}) })
+  await press(page, 'Load from the board')
+  await expect.poll(() => logLines(page)).toContain('The flight controller has no flight plan.')
+  await expect(steps(page)).toHaveCount(1)
+
+  await press(page, 'Delete')
+  await press(page, 'Delete')
+  await expect(steps(page)).toHaveCount(0)
+  board.commands.length = 0
+  await press(page, 'Save')
+  await press(page, 'Cancel')
+  expect(board.commands).toEqual([])
+})
+
+test('what is not known of a waypoint or its ground is not made up', async ({ page, services }) => {
+  const lookup = 'POST /ground/api/v1/lookup'
+  services.next(lookup, { body: { results: [] } })
+  await openPlan(page, plan({}, { latitude: 46.21 }))
+  const highest = page.locator('dl > div').filter({ hasText: 'Highest ground' })
+  await expect(page.getByText('The ground below this route is not known')).toBeVisible()
+  await expect(highest).toContainText('-')
+  await press(page, 'Try again')
+  await expect(highest).toContainText(/\d+ft/)
+
+  await steps(page).first().getByRole('button', { name: 'Edit' }).click()
+  const altitude = page.getByRole('spinbutton', { name: 'Altitude' })
+  await altitude.fill('')
+  await press(page, 'Apply')
+  await expect(altitude).toHaveAttribute('aria-invalid', 'true')
+  await altitude.fill('500')
+  // A route that has moved does not keep the ground of the old one.
+  services.next(lookup, { delay: 60_000 })
+  await page.getByRole('spinbutton', { name: 'Latitude' }).fill('46.3')
+  await press(page, 'Apply')
+  await expect(items(page).first()).toContainText('500ft AMSL')
+  await expect(highest).toContainText('-')
+})
+
 test.describe('a board that fails', () => {
   test.use({ expectedErrors: [/Save failed/] })
 
@@ -163,12 +205,18 @@ test.describe('a board that fails', () => {
     })
     await press(page, 'Keep this one')
 
-    // It takes two waypoints.
+    // It takes two waypoints, and then has no room. What its memory holds, the next save would keep.
+    board.faults.cliError = { after: 4, times: 1 }
+    await press(page, 'Save')
+    await expect(page.getByText('It keeps the one it had').first()).toBeVisible()
+    expect(board.commands).not.toContain('save')
+    expect(Buffer.from(board.settings.live.waypoints ?? []).toString()).toBe(old)
+
+    // Nor does it take the old plan back.
     board.faults.cliError = { after: 3 }
     await press(page, 'Save')
     await expect(page.getByText('did not confirm the flight plan').first()).toBeVisible()
     expect(board.commands).not.toContain('save')
-    expect(Buffer.from(board.settings.stored.waypoints ?? []).toString()).toBe(old)
 
     // It knows no such command.
     board.faults.cliError = {}

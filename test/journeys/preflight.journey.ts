@@ -34,7 +34,7 @@ test('a pilot sees whether today is a day to fly, and the worst check decides', 
 }) => {
   await openPreflight(page)
   await page.getByPlaceholder('Latitude').fill('91')
-  await page.getByPlaceholder('Longitude').fill('8.5')
+  await page.getByPlaceholder('Longitude').fill('8,5 E')
   await expect(page.getByRole('button', { name: 'Apply' })).toBeDisabled()
   await page.getByPlaceholder('Latitude').fill('47')
   await page.getByPlaceholder('Longitude').press('Enter')
@@ -53,6 +53,22 @@ test('a pilot sees whether today is a day to fly, and the worst check decides', 
   await page.getByRole('button', { name: 'Refresh' }).click()
   await expect(status(page)).toContainText('No-go')
   await expect(wind(page)).toContainText('-')
+})
+
+test('a page that stays open says "Go" no longer than it knows', async ({ page, services }) => {
+  await page.clock.install()
+  const quiet = [{ time_tag: new Date().toISOString().slice(0, 19), Kp: 1.33 }]
+  services.next('GET /spaceWeather/products/noaa-planetary-k-index.json', { body: quiet })
+  await openPreflight(page, kept)
+  await choose(page, 'Field')
+  await expect(status(page)).toContainText('Go')
+  await page.clock.runFor(50 * 60_000)
+  await expect(status(page)).toContainText('Go')
+  // As if the laptop had been shut.
+  await page.clock.fastForward(20 * 60_000)
+  await expect(status(page)).toContainText('No data')
+  await expect(status(page)).toContainText('Refresh it before you fly')
+  await expect(page.getByText('Weather now')).toHaveCount(0)
 })
 
 test('of two places chosen in a hurry, the second one shows', async ({ page, services }) => {

@@ -2,6 +2,8 @@ import type { Routes } from './startServices'
 
 const day = 86_400_000
 const dateOf = (time: number) => new Date(time).toISOString().slice(0, 10)
+const hoursAgo = (hours: number) =>
+  new Date(Date.now() - hours * 3_600_000).toISOString().slice(0, 19)
 const each = <T>(count: number, make: (i: number) => T) =>
   Array.from({ length: count }, (_, i) => make(i))
 
@@ -10,7 +12,9 @@ function forecast(latitude: number) {
   const today = Date.now()
   return {
     timezone: 'Europe/Berlin',
+    utc_offset_seconds: 3600,
     current: {
+      time: new Date(today + 3_600_000).toISOString().slice(0, 16),
       temperature_2m: 18.4,
       relative_humidity_2m: 55,
       dew_point_2m: 9.1,
@@ -69,9 +73,8 @@ export const preflightRoutes: Routes = {
   'GET /weather/v1/elevation': () => ({ body: { elevation: [408] } }),
   'GET /spaceWeather/products/noaa-planetary-k-index.json': () => ({
     body: [
-      ['time_tag', 'Kp', 'a_running', 'station_count'],
-      ['2026-06-21 06:00:00.000', '4.33', '9', '8'],
-      ['2026-06-21 09:00:00.000', '2.67', '12', '8'],
+      { time_tag: hoursAgo(6), Kp: 4.33, a_running: 9 },
+      { time_tag: hoursAgo(3), Kp: 2.67, a_running: 12 },
     ],
   }),
   'GET /spaceWeather/products/noaa-scales.json': () => ({
@@ -92,7 +95,7 @@ export const preflightRoutes: Routes = {
           _id: 'a1',
           name: 'ZURICH',
           country: 'CH',
-          type: 5,
+          type: 4,
           lowerLimit: { value: 0, unit: 1, referenceDatum: 2 },
           upperLimit: { value: 95, unit: 6 },
         },

@@ -28,6 +28,8 @@ interface MapOptions {
   defaultZoom?: number
   defaultPlace?: Place
   defaultLayer?: LayerKey
+  /** Hears of each piece of ground whether it could be had. */
+  onGround?: (key: LayerKey, isThere: boolean) => void
 }
 
 /** A map with one marker. Its controls are up to the screen; it follows the size of its element. */
@@ -37,6 +39,7 @@ export function createMapView({
   defaultZoom = 17,
   defaultPlace = { latitude: 0, longitude: 0 },
   defaultLayer = 'satellite',
+  onGround,
 }: MapOptions) {
   const center = toMap(defaultPlace)
   const mapView = new View({ center, zoom: defaultZoom })
@@ -44,6 +47,10 @@ export function createMapView({
     street: tileLayer('street', false),
     satellite: tileLayer('satellite', false),
     hybrid: tileLayer('hybrid', false),
+  }
+  for (const [key, layer] of Object.entries(layers) as [LayerKey, typeof layers.street][]) {
+    layer.getSource()?.on('tileloadend', () => onGround?.(key, true))
+    layer.getSource()?.on('tileloaderror', () => onGround?.(key, false))
   }
   const iconStyleGPS = markerStyle('tm_icon_position')
   const iconGeometry = new Point(center)
@@ -81,6 +88,9 @@ export function createMapView({
       iconGeometry.setCoordinates(position)
       mapView.setCenter(position)
     },
+
+    /** Asks once more for the ground that could not be had. */
+    reload: (key: LayerKey) => layers[key].getSource()?.refresh(),
 
     zoomBy(steps: number) {
       const zoom = mapView.getZoom()

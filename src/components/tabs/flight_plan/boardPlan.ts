@@ -1,6 +1,8 @@
 import { firstCliError, sendCliCommand } from '@/msp/cli/cliCommands'
 import { scheduleRebootReconnect } from '@/msp/session/reboot'
-import { fromCommand, toCommand } from './waypoint'
+import { i18n } from '@/shell/i18n'
+import { withSaveFailureMessage } from '../shared/saveRoad'
+import { fromCommand, insertion, toCommand } from './waypoint'
 import type { Waypoint } from './waypoint'
 
 /** The exchange of plans with the board. Ends at the first command that it refuses or leaves unanswered. */
@@ -12,14 +14,17 @@ async function run(command: string): Promise<string[]> {
   return lines
 }
 class Refusal extends Error {}
+/** The board may have saved, and restart. */
+class LostSave extends Error {}
 
 /** The board restarts, unless it refuses. When its answer is late, it may still do so. */
 async function save() {
   try {
     await run('save')
   } catch (error) {
-    if (!(error instanceof Refusal)) scheduleRebootReconnect()
-    throw error
+    if (error instanceof Refusal) throw error
+    scheduleRebootReconnect()
+    throw new LostSave('The board did not answer "save"', { cause: error })
   }
   scheduleRebootReconnect()
 }
@@ -33,8 +38,22 @@ export async function readBoardPlan(): Promise<Waypoint[]> {
   return plan
 }
 
-export async function writeBoardPlan(plan: readonly Waypoint[]): Promise<void> {
+async function replacePlan(commands: readonly string[]): Promise<void> {
   await run('waypoint clear')
-  for (const [index, waypoint] of plan.entries()) await run(toCommand(waypoint, index))
-  await save()
+  for (const command of commands) await run(command)
+}
+
+/** Either all of the plan gets there, or the board keeps the one that it has. */
+export async function writeBoardPlan(plan: readonly Waypoint[]): Promise<void> {
+  const listing = await run('waypoint list')
+  const before = listing.map((line) => line.trim()).filter((line) => line.startsWith(insertion))
+  try {
+    await replacePlan(plan.map(toCommand))
+    await save()
+  } catch (error) {
+    if (error instanceof LostSave) throw error
+    // The next save of any tab would keep what the board's memory holds now.
+    await replacePlan(before)
+    throw withSaveFailureMessage(error, i18n.getMessage('flightPlanFCRefused'))
+  }
 }

@@ -40,7 +40,8 @@ function setPlan(plan: Waypoint[]) {
     createdAt: storedPlan()?.createdAt ?? now,
     updatedAt: now,
   }
-  setConfig({ flightPlans: { currentPlan } })
+  if (!setConfig({ flightPlans: { currentPlan } }))
+    writeAppLog(i18n.getMessage('flightPlanSaveError'), { failure: true })
 }
 
 /** Tells the pilot what is wrong with a waypoint. */

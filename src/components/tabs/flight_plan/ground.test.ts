@@ -51,13 +51,15 @@ it('asks only for the legs that are new or have moved', async () => {
   expect(asked).toEqual([4])
 })
 
-it('puts a short reply into its own batch only', async () => {
+it('takes unknown ground neither for flat nor for known', async () => {
+  const lookUp = createLookup()
+  const route = legsOf([at(0), at(3000), at(6000)])
   known = 60
-  const samples = await createLookup()(legsOf([at(0), at(3000), at(6000), at(9000)]))
-  const elevations = samples.map(({ elevation }) => elevation)
-  expect(elevations.slice(60, 100)).toEqual(Array(40).fill(0))
-  const { distance = 0, elevation } = samples[100] ?? {}
-  expect(elevation).toBe(Math.round((distance / 10) * 3.28084))
+  await expect(lookUp(route)).rejects.toThrow('does not know')
+  known = Infinity
+  expect(await lookUp(route)).toHaveLength(2 * 52)
+  // Elevation models fill their gaps so.
+  await expect(lookUp(legsOf([at(0), at(-327_680)]))).rejects.toThrow('does not know')
 })
 
 it('measures ways over the Earth', () => {

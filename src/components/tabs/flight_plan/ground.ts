@@ -28,7 +28,11 @@ function placesOf({ from, to, length }: Leg): (Place & { distance: number })[] {
   })
 }
 
-/** In feet, for each place; 0 where the service knows nothing. */
+/** From the shore of the Dead Sea to the top of Mount Everest. What lies beyond stands for "unknown". */
+const isElevation = (metres: unknown): metres is number =>
+  typeof metres === 'number' && metres > -500 && metres < 9000
+
+/** In feet, for each place. Fails when the service does not know one: it may be the highest. */
 async function askElevations(places: readonly Place[], signal: AbortSignal): Promise<number[]> {
   const answer = await fetch(`${addresses.ground}/api/v1/lookup`, {
     method: 'POST',
@@ -36,11 +40,17 @@ async function askElevations(places: readonly Place[], signal: AbortSignal): Pro
     body: JSON.stringify({
       locations: places.map(({ latitude, longitude }) => ({ latitude, longitude })),
     }),
-    signal,
+    signal: AbortSignal.any([signal, AbortSignal.timeout(15_000)]),
   })
   if (!answer.ok) throw new Error(`HTTP error! status: ${answer.status}`)
-  const { results = [] } = ((await answer.json()) ?? {}) as { results?: { elevation?: unknown }[] }
-  return places.map((_, i) => Math.round((Number(results[i]?.elevation) || 0) * FEET_PER_METRE))
+  const { results } = ((await answer.json()) ?? {}) as {
+    results?: ({ elevation?: unknown } | null)[]
+  }
+  return places.map((_, i) => {
+    const elevation = results?.[i]?.elevation
+    if (!isElevation(elevation)) throw new Error('The service does not know all of the ground')
+    return Math.round(elevation * FEET_PER_METRE)
+  })
 }
 
 const hasMoved = (before: Place, now: Place) =>
@@ -77,8 +87,10 @@ export function createGroundLookup(signal: AbortSignal) {
   }
 
   return async function lookUp(legs: readonly Leg[]): Promise<GroundSample[]> {
-    if (!addresses.ground || !isOnlineAndUnmetered()) return []
-    await ask(legs.filter((leg) => !isKnown(leg)))
+    const unknown = legs.filter((leg) => !isKnown(leg))
+    if (unknown.length > 0 && !(addresses.ground && isOnlineAndUnmetered()))
+      throw new Error('The network is switched off')
+    await ask(unknown)
     return legs.flatMap((leg) =>
       (known.get(keyOf(leg))?.samples ?? []).map(({ distance, elevation }) => ({
         distance: leg.start + distance,

@@ -4,6 +4,7 @@ import PointerInteraction from 'ol/interaction/Pointer'
 import VectorLayer from 'ol/layer/Vector'
 import VectorSource from 'ol/source/Vector'
 import { Circle, Fill, Stroke, Style, Text } from 'ol/style'
+import { t } from '@/shell/i18n'
 import type { MapView } from '@/shell/map/mapView'
 import { fromMap, toMap } from '@/shell/map/tiles'
 import type { Place } from '@/shell/map/tiles'
@@ -34,6 +35,23 @@ function circle(look: keyof typeof looks, number: number) {
       fill: new Fill({ color }),
     }),
   })
+}
+
+/** In place of the map's marker, which here would pass for a waypoint. */
+export function markPilot({ iconFeature }: MapView, isHere = false) {
+  const fill = new Fill({ color: readCssVariable('--map-waypoint-text') })
+  const edge = new Stroke({ color: readCssVariable('--map-route'), width: 3 })
+  const mark = {
+    image: new Circle({ radius: 5, fill, stroke: edge }),
+    text: new Text({
+      text: t('flightPlanYou'),
+      font: 'bold 12px sans-serif',
+      offsetY: 22,
+      fill,
+      stroke: edge,
+    }),
+  }
+  iconFeature.setStyle(new Style(isHere ? mark : {}))
 }
 
 interface Actions {

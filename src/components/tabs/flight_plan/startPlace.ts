@@ -5,9 +5,12 @@ import { lookupIpLocation } from '../shared/ipLocation'
 /** Where a map starts when nobody tells where the pilot is. */
 const fallback: Place = { latitude: -33.8523, longitude: 151.2108 }
 
-export async function findStartPlace(): Promise<Place> {
+/** Only the device itself tells exactly where the pilot is. */
+export type StartPlace = Place & { isExact?: true }
+
+export async function findStartPlace(): Promise<StartPlace> {
   try {
-    return await locateDevice()
+    return { ...(await locateDevice()), isExact: true }
   } catch (error) {
     console.warn(error)
   }

@@ -37,12 +37,18 @@ it('takes an unknown type for a simple waypoint, and other lines for none', () =
     expect(fromCommand(line, 0)).toBeUndefined()
 })
 
-it.each(['x 2.5 3048 514', '1.5 200 3048 514', '1.5 2.5 - 514', '1.5 2.5 3048 ?'])(
-  'refuses a garbled waypoint: %s',
-  (fields) => {
-    expect(() => fromCommand(`waypoint insert 0 ${fields} FLYBY 0 ORBIT`, 0)).toThrow('no sense')
-  },
-)
+it.each([
+  'x 2.5 3048 514',
+  '1.5 200 3048 514',
+  '1.5 2.5 - 514',
+  '1.5 2.5 3048 ?',
+  // A number cut in two is another one.
+  '4?.1 2.5 3048 514',
+  '1.5 2.5 30\u00008 514',
+  '1.5 2.5 3048 51x',
+])('refuses a garbled waypoint: %s', (fields) => {
+  expect(() => fromCommand(`waypoint insert 0 ${fields} FLYBY 0 ORBIT`, 0)).toThrow('no sense')
+})
 
 it.each<[Partial<Waypoint>, string?]>([
   [{ latitude: 91 }, 'flightPlanInvalidLatitude'],

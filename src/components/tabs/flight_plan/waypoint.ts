@@ -93,12 +93,14 @@ const CMPS_PER_KNOT = 51.4444
 /** Tenths of a second in a minute. */
 const CLI_DURATION_SCALE = 600
 
+/** How each waypoint begins, in commands and listings. */
+export const insertion = 'waypoint insert '
+
 /** The command that gives the board a waypoint. */
 export function toCommand(waypoint: Waypoint, index: number): string {
   const { latitude, longitude, altitude, speed, type, duration, pattern } = waypoint
   return [
-    'waypoint insert',
-    index,
+    insertion + index,
     latitude.toFixed(7),
     longitude.toFixed(7),
     Math.round(altitude * CM_PER_FOOT),
@@ -114,28 +116,31 @@ const keyOf = <Key extends string>(table: Record<Key, { word: string }>, word = 
 
 const toTenths = (value: number) => Math.round(value * 10) / 10
 
+/** The board writes whole numbers, and degrees with decimals. NaN for one that has suffered on the way. */
+const readNumber = (text = '') => (/^[-+]?\d+(\.\d+)?$/.test(text) ? Number(text) : NaN)
+
 /**
  * The waypoint in a line of the board's listing; nothing in other lines. Fails when its numbers make
  * no sense: a plan that is read wrong must not take the place of a good one.
  */
 export function fromCommand(line: string, order: number): Waypoint | undefined {
   const words = line.trim().split(/\s+/)
-  if (!line.trim().startsWith('waypoint insert ') || words.length < 10) return undefined
-  const [, , , latitude = '', longitude = '', altitude = '', speed = '', kind, duration = ''] =
-    words
-  const type = keyOf(waypointTypes, kind) ?? 'flyover'
-  const rate = parseInt(speed)
+  if (!line.trim().startsWith(insertion) || words.length < 10) return undefined
+  const type = keyOf(waypointTypes, words[7]) ?? 'flyover'
+  const rate = readNumber(words[6])
   const waypoint = createWaypoint({
-    latitude: parseFloat(latitude),
-    longitude: parseFloat(longitude),
-    altitude: Math.round(parseInt(altitude) / CM_PER_FOOT),
+    latitude: readNumber(words[3]),
+    longitude: readNumber(words[4]),
+    altitude: Math.round(readNumber(words[5]) / CM_PER_FOOT),
     speed: type === 'yaw_rate' ? rate : toTenths(rate / CMPS_PER_KNOT),
     type,
-    duration: toTenths(parseInt(duration) / CLI_DURATION_SCALE),
+    duration: toTenths(readNumber(words[8]) / CLI_DURATION_SCALE),
     pattern: keyOf(holdPatterns, words[9]) ?? 'orbit',
     order,
   })
-  const numbers = Object.values(waypoint).filter((value) => typeof value === 'number')
+  const numbers = [readNumber(words[2]), ...Object.values(waypoint)].filter(
+    (value) => typeof value === 'number',
+  )
   // Below the sea one can fly, even if the editor doesn't offer it.
   const isNowhere = Math.abs(waypoint.latitude) > 90 || Math.abs(waypoint.longitude) > 180
   if (!numbers.every(Number.isFinite) || (isNowhere && !isModifier(type)))

@@ -1,4 +1,5 @@
 import { i18n } from '@/shell/i18n'
+import { now } from './clock'
 
 /** Values as the page writes them. What is unknown is a dash. */
 
@@ -52,7 +53,11 @@ export function formatForecastDay(date: string): string {
 
 const clock = { hour: '2-digit', minute: '2-digit' } as const
 
-export const formatClock = (time: number) => inLanguage(time, clock)
+/** When something was learned: of another day than today, also which. */
+export function formatPast(time: number): string {
+  const isToday = new Date(time).toDateString() === new Date(now.value).toDateString()
+  return inLanguage(time, isToday ? clock : { ...clock, month: 'short', day: 'numeric' })
+}
 
 export const formatNotamTime = (time: Value) =>
   time === null

@@ -15,16 +15,20 @@ import {
   getWindStatus,
 } from './grades'
 import { getLaunchStatus } from './launchStatus'
+import type { Conditions } from './launchStatus'
+import { isIndexOld } from './spaceWeather'
 import type { CurrentWeather } from './weather'
 
 it.each([
   ['the gusts decide', getWindStatus(4.9, 11), 'warning'],
   ['just below 11 m/s', getWindStatus(10.99, null), 'moderate'],
   ['14 m/s', getWindStatus(14, 3), 'danger'],
-  ['no wind known', getWindStatus(null, null), 'good'],
+  ['no wind known', getWindStatus(null, null), 'unknown'],
+  ['a calm', getWindStatus(0, null), 'good'],
   ['1000 m', getVisibilityStatus(1000), 'moderate'],
   ['999 m', getVisibilityStatus(999), 'danger'],
-  ['no rain known', getPrecipitationStatus(null), 'good'],
+  ['no rain known', getPrecipitationStatus(null), 'unknown'],
+  ['no rain', getPrecipitationStatus(0), 'good'],
   ['drizzle', getPrecipitationStatus(0.1), 'moderate'],
   ['rain', getPrecipitationStatus(1), 'warning'],
   ['heavy rain', getPrecipitationStatus(5), 'danger'],
@@ -74,18 +78,42 @@ const fair = {
   precipitation: 0,
   temperature: 20,
   pressure: 1013,
+  weatherCode: 1,
 } as CurrentWeather
 
-it.each([
-  ['a fair day', fair, 100, 1, 'preflightStatusGo', 6],
-  ['a solar storm', fair, 100, 6, 'preflightStatusNoGo', 6],
-  ['an unknown visibility', { ...fair, visibility: null }, 100, 1, 'preflightStatusGo', 6],
+const sumUp = (weather: object | null, more: Partial<Conditions> = {}) => {
+  const here = { elevation: 100, kp: 1, isWeatherOld: false, isKpOld: false, ...more }
+  return getLaunchStatus({ weather: weather && { ...fair, ...weather }, ...here })
+}
+
+it.each<[string, object | null, Partial<Conditions>, string, number]>([
+  ['a fair day', {}, {}, 'Go', 6],
+  ['a solar storm', {}, { kp: 6 }, 'NoGo', 6],
+  ['an unknown visibility', { visibility: null }, {}, 'Go', 6],
   // Sea level is an elevation.
-  ['strong wind at the sea', { ...fair, windGusts: 12 }, 0, 3, 'preflightStatusWarning', 6],
-  ['an unknown elevation', fair, null, 3, 'preflightStatusCaution', 5],
-  ['space weather alone', null, 100, 3, 'preflightStatusCaution', 1],
-  ['nothing known', null, null, null, 'preflightStatusNoData', 0],
-] as const)('sums up %s', (_, weather, elevation, kp, label, checks) => {
-  const status = getLaunchStatus(weather, elevation, kp)
-  expect([status.label, status.checks.length]).toEqual([label, checks])
+  ['strong wind at the sea', { windGusts: 12 }, { elevation: 0, kp: 3 }, 'Warning', 6],
+  ['an unknown elevation', {}, { elevation: null, kp: 3 }, 'Caution', 5],
+  ['a silent space weather service', {}, { kp: null }, 'Go', 6],
+  ['a dry and calm thunderstorm', { weatherCode: 96 }, {}, 'NoGo', 7],
+  ['quiet space weather alone', null, {}, 'NoData', 1],
+  ['unquiet space weather alone', null, { kp: 3 }, 'Caution', 1],
+  ['nothing known', null, { kp: null }, 'NoData', 0],
+  ['an unknown wind', { windSpeed: null, windGusts: null }, {}, 'NoData', 6],
+  ['an unknown rain', { precipitation: null }, {}, 'NoData', 6],
+  ['an unknown sky', { weatherCode: null }, {}, 'NoData', 7],
+  ['an unknown wind in the rain', { windSpeed: null, windGusts: null, precipitation: 6 }, {}, 'NoGo', 6], // prettier-ignore
+  ['the fair weather of before', {}, { isWeatherOld: true }, 'NoData', 6],
+  ['the strong wind of before', { windGusts: 12 }, { isWeatherOld: true }, 'Warning', 6],
+])('sums up %s', (_, weather, more, label, checks) => {
+  const status = sumUp(weather, more)
+  expect([status.label, status.checks.length]).toEqual([`preflightStatus${label}`, checks])
+})
+
+it('takes no comfort from an old K-index, but a warning', () => {
+  const spaceWeather = (kp: number) => sumUp({}, { kp, isKpOld: true }).checks.at(-1)?.level
+  expect([spaceWeather(1), spaceWeather(6)]).toEqual(['unknown', 'danger'])
+  const kpTimestamp = '2026-06-21 09:00:00.000'
+  const isOldAt = (time: string) => isIndexOld({ kpIndex: 1, kpTimestamp }, Date.parse(time))
+  expect(isOldAt('2026-06-21T18:00Z')).toBe(false)
+  expect(isOldAt('2026-06-22T09:00Z')).toBe(true)
 })

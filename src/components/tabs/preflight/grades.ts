@@ -24,6 +24,10 @@ function judge(...rows: [holds: boolean, level: Level, label: TextKeyWith][]): S
   return row ? grade(row[1], row[2]) : unknownGrade
 }
 
+/** What was measured too long ago may still warn, but no longer reassure. */
+export const doubt = (status: StatusGrade, isOld: boolean): StatusGrade =>
+  isOld && status.level === 'good' ? unknownGrade : status
+
 type Value = number | null
 
 /** By the planetary K-index, from 0 to 9. */
@@ -67,7 +71,8 @@ export function getStormLevel(scale: string): Level {
 
 /** In m/s. The stronger of the two counts. */
 export function getWindStatus(speed: Value, gusts: Value): StatusGrade {
-  const strongest = Math.max(speed ?? 0, gusts ?? 0)
+  const strongest = Math.max(speed ?? -1, gusts ?? -1)
+  if (strongest < 0) return unknownGrade
   return judge(
     [strongest < 5, 'good', 'preflightWindCalm'],
     [strongest < 8, 'good', 'preflightWindLight'],
@@ -90,10 +95,11 @@ export function getVisibilityStatus(visibility: Value): StatusGrade {
 
 /** In millimetres. */
 export function getPrecipitationStatus(precipitation: Value): StatusGrade {
+  if (precipitation === null || precipitation < 0) return unknownGrade
   return judge(
-    [!precipitation, 'good', 'preflightPrecipNone'],
-    [Number(precipitation) < 1, 'moderate', 'preflightPrecipLight'],
-    [Number(precipitation) < 5, 'warning', 'preflightPrecipModerate'],
+    [precipitation === 0, 'good', 'preflightPrecipNone'],
+    [precipitation < 1, 'moderate', 'preflightPrecipLight'],
+    [precipitation < 5, 'warning', 'preflightPrecipModerate'],
     [true, 'danger', 'preflightPrecipHeavy'],
   )
 }

@@ -1,6 +1,7 @@
 import type { TextKeyWith } from '@/shell/i18n'
 import type { CurrentWeather } from './weather'
 import {
+  doubt,
   getBatteryTempStatus,
   getDensityAltitude,
   getDensityAltitudeStatus,
@@ -9,6 +10,7 @@ import {
   getVisibilityStatus,
   getWindStatus,
   grade,
+  unknownGrade,
 } from './grades'
 import type { Level, StatusGrade } from './grades'
 
@@ -16,22 +18,45 @@ export interface LaunchCheck extends StatusGrade {
   nameKey: TextKeyWith
 }
 
-/** The levels that count, each worse than the one before, and what they say of the whole. */
-const verdicts = [
-  ['good', 'preflightStatusGo'],
+export interface LaunchStatus extends StatusGrade {
+  checks: LaunchCheck[]
+  /** What the pilot should know beside it. */
+  advice?: TextKeyWith
+}
+
+export interface Conditions {
+  weather: CurrentWeather | null
+  /** In metres above the sea. */
+  elevation: number | null
+  kp: number | null
+  isWeatherOld: boolean
+  isKpOld: boolean
+}
+
+type Verdict = readonly [Level, TextKeyWith]
+const go: Verdict = ['good', 'preflightStatusGo']
+const noData: Verdict = ['unknown', 'preflightStatusNoData']
+/** What speaks against flying, each worse than the one before. */
+const objections: Verdict[] = [
   ['moderate', 'preflightStatusCaution'],
   ['warning', 'preflightStatusWarning'],
   ['danger', 'preflightStatusNoGo'],
-] as const satisfies [Level, TextKeyWith][]
+]
 
-/** Whether to fly: as the worst of all checks says. What is unknown is listed, and decides nothing. */
-export function getLaunchStatus(
-  weather: CurrentWeather | null,
-  elevation: number | null,
-  kp: number | null,
-): StatusGrade & { checks: LaunchCheck[] } {
+/** While one of these is unknown, nobody can say "Go". */
+const vital = new Set<TextKeyWith>([
+  'preflightCheckWind',
+  'preflightCheckPrecipitation',
+  'preflightForecastWeather',
+])
+
+/** From here on, the codes of the weather are thunderstorms. */
+const THUNDERSTORM = 95
+
+function checksOf({ weather, elevation, kp, ...are }: Conditions): LaunchCheck[] {
   const checks: LaunchCheck[] = []
-  const check = (nameKey: TextKeyWith, grade: StatusGrade) => checks.push({ nameKey, ...grade })
+  const check = (nameKey: TextKeyWith, grade: StatusGrade, isOld = are.isWeatherOld) =>
+    checks.push({ nameKey, ...doubt(grade, isOld) })
 
   if (weather) {
     const { windSpeed, windGusts, visibility, precipitation, temperature, pressure } = weather
@@ -43,11 +68,27 @@ export function getLaunchStatus(
     if (altitude !== null) {
       check('preflightCheckDensityAlt', getDensityAltitudeStatus(altitude))
     }
+    // The rest of what a sky can do is in the other checks. A thunderstorm may be dry and calm.
+    if (weather.weatherCode === null) check('preflightForecastWeather', unknownGrade)
+    else if (weather.weatherCode >= THUNDERSTORM) {
+      check('preflightForecastWeather', grade('danger', 'preflightWmoThunderstorm'))
+    }
   }
-  if (kp !== null) check('preflightCheckSolar', getKpStatus(kp))
-  if (checks.length === 0) return { ...grade('unknown', 'preflightStatusNoData'), checks }
+  if (weather || kp !== null) check('preflightCheckSolar', getKpStatus(kp), are.isKpOld)
+  return checks
+}
 
-  const worst = verdicts.findLast(([level]) => checks.some((check) => check.level === level))
-  const [level, label] = worst ?? verdicts[0]
-  return { ...grade(level, label), checks }
+function adviceOn({ weather, isWeatherOld }: Conditions, checks: LaunchCheck[]) {
+  if (isWeatherOld) return 'preflightWeatherOld'
+  const isMissing = checks.some(({ nameKey, level }) => level === 'unknown' && vital.has(nameKey))
+  return !weather || isMissing ? 'preflightWeatherMissing' : undefined
+}
+
+/** Whether to fly: as the worst of all checks says. Only who knows the weather says "Go". */
+export function getLaunchStatus(conditions: Conditions): LaunchStatus {
+  const checks = checksOf(conditions)
+  const advice = adviceOn(conditions, checks)
+  const worst = objections.findLast(([level]) => checks.some((check) => check.level === level))
+  const [level, label] = worst ?? (advice ? noData : go)
+  return { ...grade(level, label), checks, advice }
 }

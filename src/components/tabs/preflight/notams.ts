@@ -1,5 +1,5 @@
 import type { TextKeyWith } from '@/shell/i18n'
-import { ask, fieldsOf, listOf, textOf } from './services'
+import { ask, fieldsOf, listOf, numberOf, textOf } from './services'
 import type { Fields } from './services'
 
 /** Notices to pilots and restricted airspace around a place. */
@@ -85,16 +85,14 @@ export function mapFaaNotam(properties: Fields): NotamItem {
   }
 }
 
-/** What may be in a drone's way, by the provider's numbers. */
+/** What is most in a drone's way, by the provider's numbers. */
 const airspaceTypes: Readonly<Record<string, string>> = {
-  2: 'Restricted',
-  3: 'Danger',
-  4: 'Prohibited',
-  5: 'CTR',
-  10: 'TMA',
-  14: 'MOA',
-  28: 'Warning',
+  1: 'Restricted',
+  2: 'Danger',
+  3: 'Prohibited',
+  4: 'CTR',
 }
+const kindOf = ({ type }: Fields) => airspaceTypes[textOf(type)]
 const limitUnits: Readonly<Record<string, string>> = { 1: 'ft', 2: 'm', 6: 'FL' }
 const limitDatums: Readonly<Record<string, string>> = { 1: ' MSL', 2: ' AGL' }
 
@@ -121,7 +119,7 @@ function mapAirspace(airspace: Fields): NotamItem {
     isPermanent: true,
     lowerAlt: formatAirspaceLimit(airspace.lowerLimit),
     upperAlt: formatAirspaceLimit(airspace.upperLimit),
-    body: `${airspaceTypes[textOf(airspace.type)]}: ${name}`,
+    body: `${kindOf(airspace) ?? 'Airspace'}: ${name}`,
     source: 'openaip',
   }
 }
@@ -146,7 +144,7 @@ export function sortNotams(items: NotamItem[], now = Date.now()): NotamItem[] {
   )
 }
 
-const KM_PER_NM = 1.852
+const METRES_PER_NM = 1852
 /** What a provider takes: whole units, and at least one. */
 const wholeRadius = (radius: number) => String(Math.max(1, Math.round(radius)))
 
@@ -181,59 +179,78 @@ function itemsOf(reply: unknown): unknown[] {
   return items
 }
 
+const PAGE_SIZE = 100
+/** More than this nobody reads, or waits for. */
+const MOST_PAGES = 5
+
+interface Pages {
+  items: Fields[]
+  hasMore: boolean
+}
+
+/** Providers give their lists page by page. What matters most may be on the last one. */
+async function readPages(askFor: (page: string) => Promise<unknown>): Promise<Pages> {
+  const items: Fields[] = []
+  for (let page = 1; ; page++) {
+    const reply = await askFor(String(page))
+    const found = itemsOf(reply)
+    items.push(...found.map(fieldsOf))
+    const pages = numberOf(fieldsOf(reply).totalPages)
+    const hasMore = pages === null ? found.length >= PAGE_SIZE : page < pages
+    if (!hasMore || page === MOST_PAGES) return { items, hasMore }
+  }
+}
+
 async function fetchFaaNotams({ latitude, longitude, radius, key, signal }: Around) {
   // The secret may hold colons, too.
   const [, id, secret] = /^([^:]*):(.*)$/s.exec(key)?.map((part) => part.trim()) ?? []
   if (!id || !secret) throw new Error('FAA API key must be in format client_id:client_secret')
-  const query = {
-    latitudeDeg: latitude.toFixed(4),
-    longitudeDeg: longitude.toFixed(4),
-    radius: wholeRadius(radius),
-    pageNum: '1',
-    pageSize: '100',
+  const place = {
+    locationLatitude: latitude.toFixed(4),
+    locationLongitude: longitude.toFixed(4),
+    locationRadius: wholeRadius(radius),
   }
   const headers = { client_id: id, client_secret: secret }
-  const reply = await ask('notam', '/notamapi/v1/notams', { query, headers, signal })
-  return itemsOf(reply).map((item) => mapFaaNotam(fieldsOf(fieldsOf(item).properties)))
+  const { items, hasMore } = await readPages((pageNum) => {
+    const query = { ...place, pageNum, pageSize: String(PAGE_SIZE) }
+    return ask('notam', '/notamapi/v1/notams', { query, headers, signal })
+  })
+  return { items: items.map(({ properties }) => mapFaaNotam(fieldsOf(properties))), hasMore }
 }
 
 async function fetchOpenAipAirspaces({ latitude, longitude, radius, key, signal }: Around) {
-  const query = {
+  const place = {
     pos: `${latitude.toFixed(4)},${longitude.toFixed(4)}`,
-    dist: wholeRadius(radius * KM_PER_NM),
-    limit: '100',
+    dist: wholeRadius(radius * METRES_PER_NM),
   }
   const headers = { 'x-openaip-api-key': key }
-  const reply = await ask('airspace', '/api/airspaces', { query, headers, signal })
-  return itemsOf(reply)
-    .map(fieldsOf)
-    .filter(({ type }) => textOf(type) in airspaceTypes)
-    .map(mapAirspace)
+  const { items, hasMore } = await readPages((page) => {
+    const query = { ...place, limit: String(PAGE_SIZE), page }
+    return ask('airspace', '/api/airspaces', { query, headers, signal })
+  })
+  // Not below the many kinds that hardly matter.
+  const sorted = items.toSorted((a, b) => Number(!kindOf(a)) - Number(!kindOf(b)))
+  return { items: sorted.map(mapAirspace), hasMore }
 }
 
-const providers = {
-  faa: { name: 'FAA NOTAM API', fetch: fetchFaaNotams },
-  openaip: { name: 'OpenAIP API', fetch: fetchOpenAipAirspaces },
-}
+const providers = { faa: fetchFaaNotams, openaip: fetchOpenAipAirspaces }
 
 export async function requestNotams(
   settings: NotamSettings,
   latitude: number,
   longitude: number,
   signal: AbortSignal,
-): Promise<NotamItem[]> {
-  const provider = settings.provider && providers[settings.provider]
-  if (!provider) return []
-  const radius = settings.radiusUnit === 'km' ? settings.radius / KM_PER_NM : settings.radius
-  const timeout = AbortSignal.timeout(15_000)
-  const around = { latitude, longitude, radius, key: keyOf(settings) }
-  try {
-    const items = await provider.fetch({ ...around, signal: AbortSignal.any([signal, timeout]) })
-    return sortNotams(items)
-  } catch (error) {
-    if (timeout.aborted) throw new Error(`${provider.name} request timed out`, { cause: error })
-    throw error
-  }
+): Promise<{ items: NotamItem[]; hasMore: boolean }> {
+  if (!settings.provider) return { items: [], hasMore: false }
+  const inMiles = settings.radiusUnit === 'km' ? 1000 / METRES_PER_NM : 1
+  const { items, hasMore } = await providers[settings.provider]({
+    latitude,
+    longitude,
+    radius: settings.radius * inMiles,
+    key: keyOf(settings),
+    signal,
+  })
+  return { items: sortNotams(items), hasMore }
 }
 
 export const notamTypeLabels: Readonly<Record<NotamType, TextKeyWith>> = {

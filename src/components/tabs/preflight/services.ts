@@ -26,15 +26,20 @@ export async function ask(
   if (!addresses[service]) throw new Error(`This build knows no address of the ${name}.`)
   if (!isOnlineAndUnmetered()) throw new Error('The network is switched off')
   const address = addresses[service] + path + (query ? `?${new URLSearchParams(query)}` : '')
-  const answer = await fetch(address, { headers, signal }).catch((error: unknown) => {
-    if (signal.aborted) throw error
-    throw new Error(
-      `${name} request failed (network error or CORS block). ` +
+  // In our own words: each browser has others.
+  const fail = (what: string) => (cause: unknown) => {
+    if (!signal.aborted) throw new Error(`${name} ${what}`, { cause })
+    const isLate = (signal.reason as Error).name === 'TimeoutError'
+    throw isLate ? new Error(`${name} request timed out`, { cause }) : cause
+  }
+  const answer = await fetch(address, { headers, signal }).catch(
+    fail(
+      'request failed (network error or CORS block). ' +
         'Check connectivity, or use the desktop or Android version.',
-    )
-  })
+    ),
+  )
   if (!answer.ok) throw new Error(`${name} error: ${answer.status}`)
-  return answer.json()
+  return answer.json().catch(fail('sent an answer that cannot be read'))
 }
 
 export type Fields = Record<string, unknown>

@@ -15,18 +15,23 @@ export interface StormLevel {
   radioBlackout: string
 }
 
-/** The last row is the newest; the first holds the names of the columns. */
+/** The last entry is the newest. Once they were rows below one with the names, now each has them. */
 export async function requestKpIndex(signal: AbortSignal): Promise<SpaceWeather> {
-  const rows = listOf(
-    await ask('spaceWeather', '/products/noaa-planetary-k-index.json', { signal }),
-  )
-  const [time, kp] = rows.length > 1 ? listOf(rows.at(-1)) : []
+  const path = '/products/noaa-planetary-k-index.json'
+  const newest = listOf(await ask('spaceWeather', path, { signal })).at(-1)
+  const { time_tag, Kp } = fieldsOf(newest)
+  const [time, kp] = Array.isArray(newest) ? listOf(newest) : [time_tag, Kp]
   const kpIndex = parseFloat(textOf(kp))
-  return {
-    kpIndex: Number.isFinite(kpIndex) ? kpIndex : null,
-    kpTimestamp: textOf(time) || null,
-  }
+  if (!(kpIndex >= 0 && kpIndex <= 9)) return { kpIndex: null, kpTimestamp: null }
+  return { kpIndex, kpTimestamp: textOf(time) || null }
 }
+
+/** An index stands for three hours, and comes when they are over. */
+const validFor = 12 * 3_600_000
+
+/** Whether an index tells nothing of today any more. */
+export const isIndexOld = ({ kpTimestamp }: SpaceWeather, now: number) =>
+  now - Date.parse(`${kpTimestamp?.replace(' ', 'T').replace(/Z$/, '')}Z`) > validFor
 
 export async function requestStormLevel(signal: AbortSignal): Promise<StormLevel | null> {
   const reply = fieldsOf(await ask('spaceWeather', '/products/noaa-scales.json', { signal }))

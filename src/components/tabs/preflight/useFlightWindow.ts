@@ -1,15 +1,12 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import type { Ref } from 'vue'
-import { useIntervals } from '@/shell/timers'
+import { now } from './clock'
 import { computeFlightWindow, isTimeZone, localTime } from './flightWindow'
 import type { LightKind, LightWindow } from './flightWindow'
 import type { Place } from './usePreflight'
 
 /** The light of the current day at a place, and which part of it the pilot looks at. */
 export function useFlightWindow(place: Readonly<Ref<Place | null>>, timeZone: () => string | null) {
-  const now = ref(Date.now())
-  useIntervals().addInterval('preflight_clock', () => (now.value = Date.now()), 60_000)
-
   const day = computed(() => {
     const zone = timeZone()
     return zone && isTimeZone(zone) ? localTime(now.value, zone).date : null
@@ -79,7 +76,6 @@ export function useFlightWindow(place: Readonly<Ref<Place | null>>, timeZone: ()
   }
 
   return {
-    now,
     flightWindow,
     selectedLightKind,
     activeLightWindow,

@@ -123,7 +123,7 @@ it('asks nobody while the network is switched off', async () => {
 it.each([
   ['faa', 'me:se:cret', 25, 'km', '13', { client_id: 'me', client_secret: 'se:cret' }],
   ['faa', ' me : secret ', 0.3, 'NM', '1', { client_id: 'me', client_secret: 'secret' }],
-  ['openaip', ' abc ', 25, 'km', '25', { 'x-openaip-api-key': 'abc' }],
+  ['openaip', ' abc ', 25, 'km', '25000', { 'x-openaip-api-key': 'abc' }],
 ] as const)(
   'asks %s with "%s" within %d %s',
   async (provider, key, radius, unit, sent, headers) => {
@@ -140,13 +140,53 @@ it.each([
     await fetchNotams(zurich)
     const [request] = services.heard
     expect(request?.headers).toMatchObject(headers)
-    expect(request?.query.get(provider === 'faa' ? 'radius' : 'dist')).toBe(sent)
+    expect(request?.query.get(provider === 'faa' ? 'locationRadius' : 'dist')).toBe(sent)
     expect(notams.error).toBeNull()
     expect(notams.items.map(({ id }) => id)).toEqual(
-      provider === 'faa' ? ['A0123/26', 'A0123/26'] : ['a1'],
+      provider === 'faa' ? ['A0123/26', 'A0123/26'] : ['a1', 'a2'],
     )
   },
 )
+
+it('reads each page of the airspace around, and hides none of it', async () => {
+  secrets.stored.set('preflight_notam_openaip_api_key', 'abc')
+  const { fetchNotams, notams } = await start({ preflight_notam_provider: 'openaip' })
+  const route = 'GET /airspace/api/airspaces'
+  const page = (...items: object[]) => ({ body: { items, totalPages: 2 } })
+  services.next(route, page({ _id: 'a', type: 21 }, { _id: 'b' }), page({ _id: 'c', type: 1 }))
+  await fetchNotams(zurich)
+  expect(services.heard.map(({ query }) => query.get('page'))).toEqual(['1', '2'])
+  // What matters most comes first.
+  expect(notams.items.map(({ id, body }) => [id, body])).toEqual([
+    ['c', 'Restricted: Unknown'],
+    ['a', 'Airspace: Unknown'],
+    ['b', 'Airspace: Unknown'],
+  ])
+  expect(notams.hasMore).toBe(false)
+
+  services.next(route, ...Array.from({ length: 5 }, () => ({ body: { items: [{}], totalPages: 6 } }))) // prettier-ignore
+  await fetchNotams(zurich)
+  expect([notams.items.length, notams.hasMore]).toEqual([5, true])
+})
+
+it('knows how old the weather is, also when an old answer comes', async () => {
+  const { refreshAll, setManualLocation, launchStatus } = await start()
+  const { now } = await import('./clock')
+  setManualLocation(zurich)
+  const calm = { wind_speed_10m: 1, precipitation: 0, weather_code: 0 }
+  const answer = (time?: string) => ({ body: { utc_offset_seconds: 7200, current: { ...calm, time } } }) // prettier-ignore
+  const quiet = { body: [['time_tag', 'Kp'], ['2026-06-21 09:00:00.000', '1.00']] } // prettier-ignore
+  services.next('GET /spaceWeather/products/noaa-planetary-k-index.json', quiet, quiet)
+
+  services.next(forecast, answer(), answer('2026-06-20T12:00'))
+  await refreshAll()
+  expect(launchStatus.value.label).toBe('preflightStatusGo')
+  now.value += 2 * 3_600_000
+  expect(launchStatus.value.label).toBe('preflightStatusNoData')
+  now.value -= 2 * 3_600_000
+  await refreshAll()
+  expect(launchStatus.value).toMatchObject({ label: 'preflightStatusNoData', advice: 'preflightWeatherOld' }) // prettier-ignore
+})
 
 it.each(['me', ':secret', 'me:', 'me: '])('does not ask with the credentials "%s"', async (key) => {
   secrets.stored.set('preflight_notam_faa_api_key', key)
@@ -159,7 +199,9 @@ it.each(['me', ':secret', 'me:', 'me: '])('does not ask with the credentials "%s
 it('gives up on notices after a while, and drops them with their provider', async () => {
   secrets.stored.set('preflight_notam_openaip_api_key', 'abc')
   const { fetchNotams, notams, notamSettings } = await start({ preflight_notam_provider: 'openaip' }) // prettier-ignore
-  const timeout = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.abort())
+  services.next('GET /airspace/api/airspaces', { delay: 500 })
+  const { timeout: wait } = AbortSignal
+  const timeout = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => wait(50))
   await fetchNotams(zurich)
   expect(timeout).toHaveBeenCalledWith(15_000)
   expect(notams.error).toBe('OpenAIP API request timed out')

@@ -5,6 +5,7 @@ import { isOnlineAndUnmetered } from '@/shell/settings'
 import { locateDevice } from '../shared/devicePosition'
 import { geomagneticField } from '../shared/geomagneticField'
 import { fetchIpLocation, hasIpGeolocationConsent } from '../shared/ipLocation'
+import { now } from './clock'
 import { getLaunchStatus } from './launchStatus'
 import {
   formatPlace,
@@ -17,7 +18,7 @@ import type { SavedLocation } from './locations'
 import { notamNeedsApiKey, requestNotams } from './notams'
 import type { NotamItem } from './notams'
 import { areSecretsRead, notamSettings } from './notamSettings'
-import { requestKpIndex, requestStormLevel } from './spaceWeather'
+import { isIndexOld, requestKpIndex, requestStormLevel } from './spaceWeather'
 import type { SpaceWeather, StormLevel } from './spaceWeather'
 import { requestElevation, requestForecast } from './weather'
 import type { Forecast } from './weather'
@@ -50,7 +51,13 @@ const location = reactive({
 /** In metres above the sea. */
 const ground = reactive({ ...idle(), elevation: null as number | null })
 
-const noForecast = (): Forecast => ({ timezone: null, current: null, hourly: [], forecast: [] })
+const noForecast = (): Forecast => ({
+  timezone: null,
+  current: null,
+  hourly: [],
+  forecast: [],
+  lastUpdated: null,
+})
 const weather = reactive({ ...idle(), ...noForecast() })
 
 const noSpaceWeather = (): SpaceWeather & { stormLevel: StormLevel | null } => ({
@@ -63,6 +70,8 @@ const solar = reactive({ ...idle(), ...noSpaceWeather() })
 const notams = reactive({
   ...idle(),
   items: [] as NotamItem[],
+  /** The provider has more than the page takes. */
+  hasMore: false,
   lastFetched: null as number | null,
 })
 
@@ -86,8 +95,20 @@ const mag = computed(() => {
 
 const isLoading = computed(() => weather.loading || solar.loading || notams.loading)
 
+const HOUR = 3_600_000
+const isWeatherOld = computed(
+  () => weather.lastUpdated !== null && now.value - weather.lastUpdated > HOUR,
+)
+const isKpOld = computed(() => isIndexOld(solar, now.value))
+
 const launchStatus = computed(() =>
-  getLaunchStatus(weather.current, ground.elevation, solar.kpIndex),
+  getLaunchStatus({
+    weather: weather.current,
+    elevation: ground.elevation,
+    kp: solar.kpIndex,
+    isWeatherOld: isWeatherOld.value,
+    isKpOld: isKpOld.value,
+  }),
 )
 
 /** An error with this message asks for the pilot's leave to ask an outside service. */
@@ -229,12 +250,13 @@ async function fetchElevation({ latitude, longitude }: Place) {
 }
 
 async function fetchNotams({ latitude, longitude }: Place) {
-  notams.items = []
+  Object.assign(notams, { items: [], hasMore: false })
   await renew(notams, async (signal, take) => {
     await areSecretsRead
     const isAsked = notamSettings.provider !== null && !notamNeedsApiKey(notamSettings)
-    const items = isAsked ? await requestNotams(notamSettings, latitude, longitude, signal) : []
-    take({ items, lastFetched: isAsked ? Date.now() : null })
+    if (!isAsked) return take({ lastFetched: null })
+    const found = await requestNotams(notamSettings, latitude, longitude, signal)
+    take({ ...found, lastFetched: Date.now() })
   })
 }
 
@@ -261,6 +283,8 @@ const preflight = {
   notamSettings,
   savedLocations,
   isLoading,
+  isWeatherOld,
+  isKpOld,
   launchStatus,
   setManualLocation,
   useGeolocation,

@@ -63,6 +63,8 @@ export interface Forecast {
   hourly: HourForecast[]
   /** The first day is today. */
   forecast: DayForecast[]
+  /** When it held; null before any has come. */
+  lastUpdated: number | null
 }
 
 const namesIn = (table: Record<string, string>) => Object.values(table).join()
@@ -77,6 +79,13 @@ const rowsOf = (lists: Fields): Fields[] =>
   listOf(lists.time).map((_, i) =>
     Object.fromEntries(Object.entries(lists).map(([name, list]) => [name, listOf(list)[i]])),
   )
+
+/** A service, or what stands between, may have kept an answer for long. Not all tell their time. */
+function timeOf({ current, utc_offset_seconds }: Fields): number {
+  const local = Date.parse(`${textOf(fieldsOf(current).time)}Z`)
+  const time = local - (numberOf(utc_offset_seconds) ?? NaN) * 1000
+  return Number.isNaN(time) ? Date.now() : Math.min(time, Date.now())
+}
 
 export async function requestForecast(
   latitude: number,
@@ -110,6 +119,7 @@ export async function requestForecast(
       sunset: textOf(row.sunset),
       ...numbersIn(dayFields, row),
     })),
+    lastUpdated: timeOf(reply),
   }
 }
 
