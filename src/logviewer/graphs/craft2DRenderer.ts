@@ -1,5 +1,6 @@
 import type { Frame } from '@/logviewer/model/frame'
 import type { FlightLog } from '@/logviewer/model/flightLog'
+import { sizeCanvas, sizeOf } from './canvasSize'
 import { getCraftLayout, motorShare, type CraftRenderer } from './craftLayout'
 
 type Point = readonly [x: number, y: number]
@@ -48,22 +49,21 @@ export class Craft2DRenderer implements CraftRenderer {
     this.places = positions[count] ?? onCircle(count)
   }
 
-  resize(width: number, height: number) {
-    const { canvas } = this
-    if (canvas.width !== width) canvas.width = width
-    if (canvas.height !== height) canvas.height = height
+  resize(width: number, height: number, dots?: number) {
+    sizeCanvas(this.canvas, width, height, dots)
   }
 
   render(frame: Frame, fields: ReadonlyMap<string, number>) {
     const { log, context, canvas, colours, places } = this
     if (!context) return
     const { motorOrder, yawOffset } = this.layout
-    const arm = 0.5 * canvas.height
+    const { width, height } = sizeOf(canvas)
+    const arm = 0.5 * height
     const blade = (motorOrder.length >= 6 ? 0.4 : 0.6) * arm
 
-    context.clearRect(0, 0, canvas.width, canvas.height)
+    context.clearRect(0, 0, width, height)
     context.save()
-    context.translate(canvas.width / 2, canvas.height / 2)
+    context.translate(width / 2, height / 2)
     context.rotate(-yawOffset)
     context.scale(0.5, 0.5)
 

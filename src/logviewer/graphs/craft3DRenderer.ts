@@ -13,6 +13,7 @@ import {
 } from 'three'
 import { getFrameNumber, type Frame } from '@/logviewer/model/frame'
 import type { FlightLog } from '@/logviewer/model/flightLog'
+import { sizeCanvas, sizeOf } from './canvasSize'
 import { getCraftLayout, motorShare, type CraftRenderer } from './craftLayout'
 
 // The length of an arm is 1.
@@ -134,16 +135,14 @@ export class Craft3DRenderer implements CraftRenderer {
     return made
   }
 
-  resize(width: number, height: number) {
-    const { canvas } = this
-    if (canvas.width !== width) canvas.width = width
-    if (canvas.height !== height) canvas.height = height
+  resize(width: number, height: number, dots?: number) {
+    sizeCanvas(this.canvas, width, height, dots)
   }
 
   render(frame: Frame, fields: ReadonlyMap<string, number>) {
     const { log, renderer, scene, camera, craft, canvas, propellers } = this
     const context = canvas.getContext('2d')
-    const { width, height } = canvas
+    const { width, height } = sizeOf(canvas)
     if (!context || !width || !height) return
     for (const { motor, mesh } of propellers) {
       const share = Math.min(motorShare(log, frame, fields, motor), 1)
@@ -156,10 +155,10 @@ export class Craft3DRenderer implements CraftRenderer {
       return index === undefined ? 0 : getFrameNumber(frame, index)
     }
     craft.rotation.set(-heading(1), heading(0), 0)
-    renderer.setSize(width, height, false)
+    renderer.setSize(canvas.width, canvas.height, false)
     renderer.render(scene, camera)
     context.clearRect(0, 0, width, height)
-    context.drawImage(renderer.domElement, 0, 0)
+    context.drawImage(renderer.domElement, 0, 0, width, height)
   }
 
   destroy() {

@@ -5,7 +5,8 @@ import { useSettingsStore } from '@/logviewer/stores/settings'
 /** Draws a craft on its own canvas as it is at one moment. */
 export interface CraftRenderer {
   render(frame: Frame, fields: ReadonlyMap<string, number>): void
-  resize(width: number, height: number): void
+  /** In pixels of the page, for each of which the screen has so many dots. */
+  resize(width: number, height: number, dots?: number): void
   destroy?(): void
 }
 

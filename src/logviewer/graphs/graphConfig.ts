@@ -156,13 +156,17 @@ export class GraphConfig {
     return () => void this.listeners.delete(listener)
   }
 
+  /** The fields of a log that the name of a pen stands for. */
+  findFields(log: FlightLog, name: string): string[] {
+    const isKnown = log.getMainFieldIndexByName(name) !== undefined
+    return findFamily(log, name) ?? (isKnown ? [name] : [])
+  }
+
   /** The pens that a stored one stands for in a log: none when the log lacks its field. */
   extendFields(log: FlightLog, pen: Pen): Pen[] {
     const family = findFamily(log, pen.name)
-    const known = log.getMainFieldIndexByName(pen.name) !== undefined
-    const names = family ?? (known ? [pen.name] : [])
     const context = getDebugContext(log.getSysConfig())
-    return names.map((name, place) => {
+    return this.findFields(log, pen.name).map((name, place) => {
       const friendlyName = fieldNameToFriendly(name, context)
       if (!family) return fillPenDefaults(log, { ...pen, friendlyName })
       const color = pen.color === -1 ? paletteColour(place) : undefined

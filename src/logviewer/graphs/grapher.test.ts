@@ -80,6 +80,16 @@ it('stacks the panes by their heights', () => {
   ])
 })
 
+it('gives a lone pane all the room, and still knows the others', () => {
+  const { grapher, graph, texts } = openGraphs({ drawTime: false })
+  useGraphStore().loneGraph = 1
+  grapher.refreshGraphConfig()
+  grapher.resize(1000, 400)
+  grapher.render(startTime)
+  expect(graph.given('translate')).toEqual([[0, 200]])
+  expect(texts()).not.toContain('Gyros')
+})
+
 it('smooths as the pens ask for, unless the pilot wants none', () => {
   const smooth = vi.spyOn(log, 'setFieldSmoothing')
   openGraphs({ graphSmoothOverride: false })
@@ -216,7 +226,7 @@ it('drives the analyser, which may fail without stopping the graphs', () => {
   vi.spyOn(graphObjects, 'createAnalyser').mockReturnValue(analyser)
   const error = vi.spyOn(console, 'error').mockImplementation(() => {})
   const { grapher, config, texts } = openGraphs({ drawLapTimer: true })
-  Object.assign(config, { selectedFieldName: 'P', selectedGraphIndex: 1 })
+  Object.assign(config, { selectedFieldName: 'axisP[0]' })
   grapher.render(startTime + second)
   expect(analyser.plotSpectrum).not.toHaveBeenCalled()
 
@@ -226,6 +236,16 @@ it('drives the analyser, which may fail without stopping the graphs', () => {
   expect(analyser.plotSpectrum).toHaveBeenCalledExactlyOnceWith(field, expect.anything(), null)
   expect(error).toHaveBeenCalledWith('Cannot plot analyser', expect.any(Error))
   expect(texts().at(-1)).toBe('00:00.000')
+
+  // What was chosen is a field: its pen may move, or leave the graphs.
+  for (const graphs of [
+    [pane('PIDs', 'axisP[0]'), pane('Gyros', 'gyroADC[0]')],
+    [pane('', 'time')],
+  ]) {
+    config.setGraphs(graphs)
+    grapher.render(startTime + second)
+    expect(analyser.plotSpectrum).toHaveBeenLastCalledWith(field, expect.anything(), null)
+  }
 
   grapher.setDrawAnalyser(true, true)
   expect(analyser.removeImportedSpectrums).not.toHaveBeenCalled()

@@ -6,13 +6,14 @@ import { createAnalyser, type Analyser, type MarkedRegion } from '@/logviewer/st
 import { defaultUserSettings, type UserSettings } from '@/logviewer/stores/settings'
 import { useWorkspaceStore } from '@/logviewer/stores/workspace'
 import { drawAnnotations, eventMargin, shadeOutside } from './annotations'
+import { sizeCanvas, sizeOf } from './canvasSize'
 import { Craft2DRenderer } from './craft2DRenderer'
 import { Craft3DRenderer } from './craft3DRenderer'
 import type { CraftRenderer } from './craftLayout'
 import { followDrags } from './followDrags'
 import { paletteColour, type GraphConfig } from './graphConfig'
 import { LapTimerOverlay } from './lapTimerOverlay'
-import { drawPanes, findSmoothing, layOutPanes, tracePens, type Pane } from './panes'
+import { drawPanes, findSmoothing, layOutPanes, tracePens, type DrawnPen, type Pane } from './panes'
 import { drawReadout } from './readout'
 import { SticksRenderer } from './sticksRenderer'
 import { drawVerticalLine, findStretch, shareOf, type GraphView } from './view'
@@ -43,7 +44,9 @@ function sizesFor(height: number) {
 }
 
 function place(canvas: HTMLCanvasElement | undefined, left: number, top: number) {
-  if (canvas) Object.assign(canvas.style, { left: `${left}px`, top: `${top}px` })
+  // Between two pixels it would be blurred.
+  const round = (pixels: number) => `${Math.round(Math.max(pixels, 0))}px`
+  if (canvas) Object.assign(canvas.style, { left: round(left), top: round(top) })
 }
 
 /**
@@ -57,6 +60,7 @@ export class Grapher implements MarkedRegion {
   private readonly context: CanvasRenderingContext2D
   private options: GrapherOptions
   private panes: Pane[] = []
+  private analysedPen: DrawnPen | undefined
   private windowWidth = 1_000_000
   private time = 0
   private inTime: number | null = null
@@ -105,7 +109,8 @@ export class Grapher implements MarkedRegion {
       () => this.analyser?.destroy(),
     ]
     this.refreshGraphConfig()
-    this.resize(canvas.width, canvas.height)
+    const { width, height, dots } = sizeOf(canvas)
+    this.resize(width, height, dots)
   }
 
   destroy() {
@@ -138,7 +143,8 @@ export class Grapher implements MarkedRegion {
 
   /** Takes over the graphs as they are now; until then changes to them are not drawn. */
   refreshGraphConfig() {
-    this.panes = layOutPanes(this.log, this.config.getGraphs(), this.options)
+    const { loneGraph } = useGraphStore()
+    this.panes = layOutPanes(this.log, this.config.getGraphs(), this.options, loneGraph)
     this.log.setFieldSmoothing(findSmoothing(this.panes, this.options))
   }
 
@@ -156,7 +162,8 @@ export class Grapher implements MarkedRegion {
       }
     }
     this.craft ??= new Craft2DRenderer(log, craftCanvas, motorColours)
-    this.craft.resize(craftCanvas.width, craftCanvas.height)
+    const { width, height, dots } = sizeOf(craftCanvas)
+    this.craft.resize(width, height, dots)
   }
 
   /** Shows a second at a factor of 1. */
@@ -220,29 +227,24 @@ export class Grapher implements MarkedRegion {
     return this.analyser
   }
 
-  /** In pixels. */
-  resize(width: number, height: number) {
+  /** In pixels of the page, for each of which the screen has so many dots. */
+  resize(width: number, height: number, dots = 1) {
     const { canvas, options, stickCanvas, craftCanvas } = this
-    Object.assign(canvas, { width, height })
+    sizeCanvas(canvas, width, height, dots)
 
     const { sticks, craft } = options
     const stickWidth = width * shareOf(sticks.size)
     const stickHeight = (height * shareOf(sticks.size)) / 2
-    this.sticks?.resize(stickWidth, stickHeight)
+    this.sticks?.resize(stickWidth, stickHeight, dots)
     const placeCentred = (
       overlay: HTMLCanvasElement | undefined,
       { left, top }: typeof sticks,
       [across, down]: [number, number],
-    ) =>
-      place(
-        overlay,
-        Math.max(width * shareOf(left) - across / 2, 0),
-        Math.max(height * shareOf(top) - down / 2, 0),
-      )
+    ) => place(overlay, width * shareOf(left) - across / 2, height * shareOf(top) - down / 2)
     placeCentred(stickCanvas, sticks, [stickWidth, stickHeight])
 
     const craftSide = height * shareOf(craft.size)
-    this.craft?.resize(craftSide, craftSide)
+    this.craft?.resize(craftSide, craftSide, dots)
     placeCentred(craftCanvas, craft, [craftSide, craftSide])
 
     this.analyser?.resize()
@@ -251,9 +253,12 @@ export class Grapher implements MarkedRegion {
   /** Draws everything as it was at a time of the log. */
   render(time: number) {
     const { canvas, context, log, options, panes, windowWidth } = this
-    const { width, height } = canvas
+    const { width, height, dots } = sizeOf(canvas)
     const start = time - windowWidth / 2
-    const view: GraphView = { context, width, height, time, start, end: start + windowWidth }
+    const view: GraphView = {
+      ...{ context, width, height, dots },
+      ...{ time, start, end: start + windowWidth },
+    }
     const sizes = sizesFor(height)
     const store = useGraphStore()
     this.time = time
@@ -304,10 +309,23 @@ export class Grapher implements MarkedRegion {
     this.hasPicture = true
   }
 
-  private drawAnalyser() {
+  /**
+   * The pen of the chosen field, wherever it stands now. A field that left the graphs stays on show; one
+   * that this log never had gives way to the first.
+   */
+  private findAnalysedPen(): DrawnPen | undefined {
     const { selectedFieldName, selectedGraphIndex, selectedFieldIndex } = this.config
+    const pens = this.panes.flatMap(({ fields }) => fields)
+    const chosen = [this.panes[selectedGraphIndex]?.fields[selectedFieldIndex], ...pens].find(
+      (pen) => pen && (pen.friendlyName ?? pen.name) === selectedFieldName,
+    )
+    return (this.analysedPen = chosen ?? this.analysedPen ?? pens[0])
+  }
+
+  private drawAnalyser() {
+    const { selectedFieldName } = this.config
     if (!this.options.drawAnalyser || !selectedFieldName || !useGraphStore().hasAnalyser) return
-    const pen = this.panes[selectedGraphIndex]?.fields[selectedFieldIndex]
+    const pen = this.findAnalysedPen()
     if (pen?.index === undefined) return
     try {
       this.analyser?.plotSpectrum(pen.index, pen.curve, pen.friendlyName ?? null)

@@ -1,5 +1,6 @@
 import { formatLogTime } from '@/logviewer/model/utilities'
 import { drawRoundedRect, graphTheme } from '@/logviewer/stores/drawing'
+import { sizeOf } from './canvasSize'
 import { fontFamily, shareOf } from './view'
 
 interface Placement {
@@ -39,7 +40,8 @@ export class LapTimerOverlay {
     const { laps } = this
     const rows = 5 + (laps.length ? 1 + laps.length : 0)
     context.save()
-    context.translate(canvas.width * shareOf(left), canvas.height * shareOf(top))
+    const { width: room, height } = sizeOf(canvas)
+    context.translate(room * shareOf(left), height * shareOf(top))
     context.font = `8pt ${fontFamily}`
     context.textAlign = 'left'
     const valuePlace = margin + context.measureText('Current').width + margin

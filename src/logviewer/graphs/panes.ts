@@ -50,13 +50,18 @@ function preparePen(log: FlightLog, pen: Pen, place: number, isLinear: boolean):
   }
 }
 
-/** Stacks the panes, each as high as its weight asks for. */
-export function layOutPanes(log: FlightLog, graphs: GraphEntry[], options: PaneOptions): Pane[] {
-  const weights = graphs.map(({ height }) => height || 1)
+/** Stacks the panes, each as high as its weight asks for. Beside a lone one the others have no height. */
+export function layOutPanes(
+  log: FlightLog,
+  graphs: GraphEntry[],
+  options: PaneOptions,
+  lone?: number,
+): Pane[] {
+  const weights = graphs.map(({ height }, i) => (i === (lone ?? i) ? height || 1 : 0))
   const total = weights.reduce((sum, weight) => sum + weight, 0)
   let above = 0
   return graphs.map((graph, i) => {
-    const share = (weights[i] ?? 1) / total
+    const share = (weights[i] ?? 0) / total
     above += share
     return {
       ...graph,
@@ -95,7 +100,7 @@ export function tracePens(
 ): TracedPen[][] {
   const traced = panes.map(({ fields, height }, graph) =>
     fields.flatMap((pen, place): TracedPen[] => {
-      if (pen.index === undefined || config.isGraphFieldHidden(graph, place)) return []
+      if (!height || pen.index === undefined || config.isGraphFieldHidden(graph, place)) return []
       const line = new PenLine(pen.index, pen.curve, (view.height * height) / 2)
       const { highlightGraphIndex, highlightFieldIndex } = config
       const isHighlighted = highlightGraphIndex === graph && highlightFieldIndex === place
@@ -218,6 +223,7 @@ export function drawPanes(
 ) {
   const { context, width, height } = view
   panes.forEach((pane, i) => {
+    if (!pane.height) return
     const halfHeight = (height * pane.height) / 2
     const [firstPen] = pane.fields
     context.save()

@@ -19,7 +19,7 @@ function chunk(start: number, values: number[], ...gaps: number[]): LogChunk {
 function trace(chunks: LogChunk[], { pixels = 1, end = 1000, gapless = false } = {}) {
   const line = new PenLine(2, new ExpoLookupCurve(0, 1, 1, 1), 10)
   const context = {} as CanvasRenderingContext2D
-  const view = { context, width: end * pixels, height: 20, start: 0, end, time: 0 }
+  const view = { context, width: end * pixels, height: 20, dots: 1, start: 0, end, time: 0 }
   tracePenLines([line], view, findStretch(chunks, 0), gapless)
   const points = Array.from({ length: line.points.length / 2 }, (_, i) =>
     line.points.slice(2 * i, 2 * i + 2),

@@ -4,7 +4,7 @@ import type { ExpoLookupCurve } from './expoLookupCurve'
 import { xOfTime, type GraphView, type Stretch } from './view'
 
 /**
- * Frames that share a column of pixels. They are drawn as one stroke from the lowest to the highest,
+ * Frames that share a column of dots. They are drawn as one stroke from the lowest to the highest,
  * which looks the same.
  */
 interface Step {
@@ -97,12 +97,13 @@ function findSteps(
   before: Step | undefined,
 ): Step[] {
   const steps: Step[] = []
+  const columnOf = (x: number) => Math.floor(x * view.dots)
   let last = before
   for (let i = firstFrame; i < frames.length; i++) {
     const time = frames[i]?.[1] ?? 0
     const x = xOfTime(view, time)
     const isGapBehind = gapStartsHere[i] === true
-    const isShared = last && !last.isGapBehind && Math.floor(last.x) === Math.floor(x)
+    const isShared = last && !last.isGapBehind && columnOf(last.x) === columnOf(x)
     const shared = isShared ? last : undefined
     if (shared && shared === steps.at(-1)) {
       shared.to = i + 1

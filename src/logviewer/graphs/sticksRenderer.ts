@@ -4,6 +4,7 @@ import type { FlightLog } from '@/logviewer/model/flightLog'
 import { clampValue } from '@/logviewer/model/utilities'
 import { drawRoundedRect, graphTheme } from '@/logviewer/stores/drawing'
 import { useSettingsStore } from '@/logviewer/stores/settings'
+import { sizeCanvas, sizeOf } from './canvasSize'
 import { ExpoLookupCurve } from './expoLookupCurve'
 import { fontFamily, type Stretch } from './view'
 
@@ -55,10 +56,8 @@ export class SticksRenderer {
     this.curve = new ExpoLookupCurve(0, 0.7, 450, 1, 10)
   }
 
-  resize(width: number, height: number) {
-    const { canvas } = this
-    if (canvas.width !== width) canvas.width = width
-    if (canvas.height !== height) canvas.height = height
+  resize(width: number, height: number, dots?: number) {
+    sizeCanvas(this.canvas, width, height, dots)
   }
 
   /** Deflections from −1 to 1 in the order of the mode's layout; up and left are negative. */
@@ -111,7 +110,7 @@ export class SticksRenderer {
   render(frame: Frame, stretch: Stretch, time: number) {
     const { context, canvas, settings, layout } = this
     if (!context) return
-    const { width, height } = canvas
+    const { width, height } = sizeOf(canvas)
     const { fontSize, spacing, radius, hasLabels } = sizeSticks(width, height, settings.stickUnits)
     if (settings.eraseBackground) context.clearRect(0, 0, width, height)
     if (radius <= 0) return

@@ -8,6 +8,8 @@ export interface GraphView {
   /** In pixels. */
   width: number
   height: number
+  /** That the screen has for each of these pixels. */
+  dots: number
   start: number
   end: number
   /** The playhead, in the middle. */

@@ -41,6 +41,7 @@ beforeEach(() => {
   app.mount(page)
   graph = app.runWithContext(() => useGraphStore())
   graph.hasAnalyserFullscreen = true
+  graph.analyserLayout.width = 1000
 })
 afterEach(() => app.unmount())
 

@@ -51,6 +51,8 @@ function open(type: SpectrumType) {
         straight,
         names[axis] ?? '',
       ),
+    readPlaces: () =>
+      calls.splice(0).flatMap(([name, ...given]) => (name === 'fillText' ? [given] : [])),
     read: () => calls.splice(0).flatMap(([name, text]) => (name === 'fillText' ? [text] : [])),
   }
 }
@@ -83,6 +85,27 @@ it('marks the filters of the header and the loudest frequency', () => {
     ]),
   )
   expect(texts.join()).not.toMatch(/D-TERM|Notch/)
+})
+
+it('warns of a wrong data rate where no marker has its text', () => {
+  vi.spyOn(FlightLog.prototype, 'isWrongLogRate').mockReturnValue(true)
+  vi.spyOn(FlightLog.prototype, 'getActualLogRate').mockReturnValue(1000)
+  const { plot, readPlaces } = open(spectrumTypes.FREQUENCY)
+  plot(0)
+  const places = readPlaces()
+  const warning = places.find(([text]) => String(text).startsWith('THE ACTUAL'))
+  expect(warning?.[0]).toMatch(/1000 : 2000$/)
+  expect(places.filter(([, , y]) => y === warning?.[2])).toEqual([warning])
+})
+
+it('shows the next log in the scales that the pilot set', () => {
+  const view = useGraphStore().analyserView
+  Object.assign(view, { zoomX: 200, segmentLength: 7 })
+  const segments = vi.spyOn(SpectrumDataLoader.prototype, 'setPointsPerSegmentPSD')
+  const { plot, read } = open(spectrumTypes.POWER_SPECTRAL_DENSITY)
+  plot(0)
+  expect(read()).toContain('500Hz')
+  expect(segments).toHaveBeenCalledExactlyOnceWith(128)
 })
 
 it('computes anew only what has changed', () => {
@@ -171,6 +194,10 @@ it.each([
   expect(texts).toHaveLength(readouts.length)
   readouts.forEach((readout, i) => expect(texts[i]).toMatch(readout))
   expect(useGraphStore().spectrumShiftActive).toBe(true)
+  // They go with the key, wherever the pointer is then.
+  document.dispatchEvent(new KeyboardEvent('keyup', { key: 'Shift' }))
+  expect(useGraphStore().spectrumShiftActive).toBe(false)
+  expect(read()).toEqual([])
 })
 
 it.each([

@@ -1,5 +1,6 @@
 import { debounce } from '@/shell/timers'
 import type { ExpoLookupCurve } from '@/logviewer/graphs/expoLookupCurve'
+import { sizeOf } from '@/logviewer/graphs/canvasSize'
 import { shareOf } from '@/logviewer/graphs/view'
 import type { Exporter } from '@/logviewer/exports/exportWorker'
 import type { FlightLog } from '@/logviewer/model/flightLog'
@@ -21,10 +22,10 @@ import { SpectrumRenderer } from './spectrumRenderer'
 
 /** In milliseconds: how long a slider must rest before the picture follows it. */
 const rest = 100
-const defaultSegmentLength = 512
-
 /** Left free around the analyser while it fills the graphs. */
 const fullScreenMargin = 10
+/** Then its controls have a row of their own above the picture. */
+const toolbarHeight = 32
 
 type Dumping = Parameters<Exporter['dump']>
 
@@ -39,7 +40,6 @@ export class AnalyserController implements Analyser {
   private isStale = false
   /** The next field is to be laid over the ones on show. */
   private isComparing = false
-  private zoom = { x: 1, y: 1 }
   private isFullscreen = false
 
   constructor(
@@ -54,20 +54,24 @@ export class AnalyserController implements Analyser {
       return indexes.filter((index) => index !== undefined)
     }
     this.loader = new SpectrumDataLoader(log, () => userSettings.analyserHanning, findShownFields)
-    this.loader.setPointsPerSegmentPSD(defaultSegmentLength)
+    // What the pilot set for one log holds for the next.
+    const { zoomX, zoomY, min, max, low, segmentLength } = this.graph.analyserView
+    this.loader.setPointsPerSegmentPSD(2 ** segmentLength)
 
     this.renderer = new SpectrumRenderer(canvas, log.getSysConfig(), this.loader.logRateWarning)
-    const { psdHeatmapMin: min, psdHeatmapMax: max } = userSettings
-    this.renderer.setLimits({ min, max, low: min })
+    this.renderer.setLimits({ min, max, low })
+    this.renderer.setZoom({ x: zoomX / 100, y: 100 / zoomY })
     this.renderer.setOverdraw(toFilterOverdrawType(userSettings.overdrawSpectrumType))
 
     canvas.addEventListener('mousemove', this.followPointer)
     canvas.addEventListener('touchmove', this.followPointer, { passive: false })
+    document.addEventListener('keyup', this.endReadout)
   }
 
   destroy() {
     this.canvas.removeEventListener('mousemove', this.followPointer)
     this.canvas.removeEventListener('touchmove', this.followPointer)
+    document.removeEventListener('keyup', this.endReadout)
     for (const setter of [this.setZoomX, this.setZoomY, this.setSegmentLength]) setter.cancel()
     for (const setter of [this.setMinPSD, this.setMaxPSD, this.setLowLevelPSD]) setter.cancel()
     this.renderer.destroy()
@@ -150,19 +154,15 @@ export class AnalyserController implements Analyser {
   }
 
   readonly setZoomX = debounce((percent: number) => {
-    this.applyZoom({ x: percent / 100 })
+    this.renderer.setZoom({ x: percent / 100 })
+    this.draw()
   }, rest)
 
   /** Above 100 percent the bars grow. */
   readonly setZoomY = debounce((percent: number) => {
-    this.applyZoom({ y: 100 / percent })
-  }, rest)
-
-  private applyZoom(zoom: { x?: number; y?: number }) {
-    this.zoom = { ...this.zoom, ...zoom }
-    this.renderer.setZoom(this.zoom.x, this.zoom.y)
+    this.renderer.setZoom({ y: 100 / percent })
     this.draw()
-  }
+  }, rest)
 
   readonly setMinPSD = debounce((min: number) => {
     this.settings.saveSetting('psdHeatmapMin', min)
@@ -196,37 +196,49 @@ export class AnalyserController implements Analyser {
 
   /** Lies over the graphs where the pilot wants it. */
   resize() {
-    const { width, height, clientWidth, clientHeight } = this.graphCanvas
+    const { width, height, dots } = sizeOf(this.graphCanvas)
     const { left, top, size } = this.settings.userSettings.analyser
     const layout = this.isFullscreen
       ? {
-          width: Math.max(clientWidth - 2 * fullScreenMargin, 0),
-          height: Math.max(clientHeight - 2 * fullScreenMargin, 0),
+          width: Math.max(width - 2 * fullScreenMargin, 0),
+          height: Math.max(height - 2 * fullScreenMargin, 0),
           left: fullScreenMargin,
           top: fullScreenMargin,
         }
       : {
-          width: width * shareOf(size),
-          height: height * shareOf(size),
-          left: width * shareOf(left),
-          top: height * shareOf(top),
+          width: Math.round(width * shareOf(size)),
+          height: Math.round(height * shareOf(size)),
+          left: Math.round(width * shareOf(left)),
+          top: Math.round(height * shareOf(top)),
         }
-    this.renderer.setSize(layout.width, layout.height)
+    const above = this.isFullscreen ? toolbarHeight : 0
+    this.renderer.setSize(layout.width, Math.max(layout.height - above, 0), dots)
     this.graph.analyserLayout = layout
   }
 
+  /** The values under the pointer are told for as long as Shift is held. */
+  private readonly endReadout = ({ shiftKey }: MouseEvent | TouchEvent | KeyboardEvent) => {
+    if (shiftKey || !this.graph.spectrumShiftActive) return
+    this.graph.spectrumShiftActive = false
+    this.renderer.setMousePosition(undefined)
+    this.draw()
+  }
+
   private readonly followPointer = (event: MouseEvent | TouchEvent) => {
-    this.graph.spectrumShiftActive = event.shiftKey
     const pointer = 'touches' in event ? event.touches[0] : event
-    if (!event.shiftKey || !pointer) return
+    if (!event.shiftKey || !pointer) {
+      this.endReadout(event)
+      return
+    }
+    this.graph.spectrumShiftActive = true
     event.preventDefault()
     // The box carries the scale of the interface, as the pointer does.
     const box = this.canvas.getBoundingClientRect()
-    const scale = this.canvas.width / box.width
-    this.renderer.setMousePosition(
-      (pointer.clientX - box.left) * scale,
-      (pointer.clientY - box.top) * scale,
-    )
+    const scale = sizeOf(this.canvas).width / box.width
+    this.renderer.setMousePosition({
+      x: (pointer.clientX - box.left) * scale,
+      y: (pointer.clientY - box.top) * scale,
+    })
     this.draw()
   }
 

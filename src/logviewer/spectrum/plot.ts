@@ -24,7 +24,14 @@ export function getMarginLeft(type: SpectrumType, isFullScreen: boolean): number
   return isFullScreen ? 35 : 25
 }
 
-const curvesColors = ['White', 'Blue', 'Purple', 'DeepPink', 'DarkCyan', 'Chocolate'] as const
+const curvesColors = [
+  'White',
+  'DeepSkyBlue',
+  '#b388ff',
+  'DeepPink',
+  'DarkCyan',
+  'Chocolate',
+] as const
 
 export const getCurveColor = (index: number): string =>
   curvesColors[index % curvesColors.length] ?? curvesColors[0]

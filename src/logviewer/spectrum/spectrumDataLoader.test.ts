@@ -143,6 +143,28 @@ it('gives the mean error at each setpoint, of high-resolution logs too', () => {
   }
 })
 
+it('takes the commands for setpoints where the firmware logged none', () => {
+  const log = open({
+    ...flight,
+    fields: [
+      field('gyroADC[0]', () => 0),
+      field('gyroADC[1]', () => 0),
+      field('gyroADC[2]', () => 0),
+      ...[0, 1, 2, 3].map((axis) => field(`rcCommand[${axis}]`, () => (axis === 3 ? 1500 : 250))),
+    ],
+    headers: {
+      'Firmware revision': 'Dravolinex 3.5.7 (abc) STM32F7X2',
+      rates: '0,0,0',
+      rc_rates: '100,100,100',
+    },
+  })
+  const { fftOutput } = analyse(log, PIDERROR_VS_SETPOINT)
+  // Without any turning, the whole command is an error.
+  const setpoint = fftOutput.length - 1
+  expect(setpoint).toBeGreaterThan(50)
+  expect(fftOutput.at(-1)).toBe(setpoint)
+})
+
 // scipy.signal.welch(x, 2000, window=hann(n, sym=True), noverlap=3*n//4, detrend=False), in dB
 it.each([
   { points: 64, bins: [0, 1, 5, 30], levels: [9.2436158, 6.4641485, 19.0499264, -16.842542] },

@@ -239,8 +239,9 @@ export class SpectrumDataLoader {
     const axis = ['[roll]', '[pitch]', '[yaw]'].findIndex((axis) => name.includes(axis))
     // High-resolution logs hold both in tenths.
     const unit = (this.log.getSysConfig().blackbox_high_resolution ?? 0) > 0 ? 10 : 1
-    const fields = this.findFields([`axisError[${axis}]`, `setpoint[${axis}]`])
-    const [errors = [0], setpoints = [0]] = (
+    // Computed for logs without setpoints, too.
+    const fields = this.findFields([`axisError[${axis}]`, `rcCommands[${axis}]`])
+    const [errors = [], setpoints = []] = (
       fields.length === 2 ? this.samples.read(fields) : []
     ).map((values) => values.map((value) => value / unit))
     return {

@@ -1,4 +1,5 @@
 import type { SysConfig } from '@/logviewer/model/settings'
+import { sizeCanvas, sizeOf } from '@/logviewer/graphs/canvasSize'
 import { drawDensityGraph, drawFrequencyGraph, findMaxFrequency } from './curveGraphs'
 import { findFilters } from './filters'
 import { drawHeatMap, makeHeatMapImage, type LevelLimits } from './heatMapGraph'
@@ -16,9 +17,9 @@ import {
   type SpectrumData,
 } from './spectrumData'
 
-/** Where Shift was last released, in pixels of the canvas. The readout stays there in the next log. */
-const pointer: Point = { x: 0, y: 0 }
-
+/** In pixels from the top, where the texts of the markers begin. */
+const firstRow = 40
+const rowHeight = 15
 const noiseStyle = { colour: 'rgba(255,0,0,0.50)', lineWidth: 3 }
 
 /**
@@ -32,6 +33,8 @@ export class SpectrumRenderer {
   private data: SpectrumData | undefined
   private overdrawType: FilterOverdrawType = filterOverdrawTypes.ALL_FILTERS
   private zoom = { x: 1, y: 1 }
+  /** Where the values are read, in pixels of the canvas. */
+  private pointer: Point | undefined
   private limits: LevelLimits = { min: 0, max: 0, low: 0 }
   private isFullScreen = false
   private layer: HTMLCanvasElement | undefined
@@ -53,9 +56,9 @@ export class SpectrumRenderer {
   }
 
   /** Factors: above 1 the picture is wider, and lower. */
-  setZoom(x: number, y: number) {
-    if (y !== this.zoom.y) this.heatMapImage = undefined
-    this.zoom = { x, y }
+  setZoom(zoom: { x?: number; y?: number }) {
+    if (zoom.y) this.heatMapImage = undefined
+    this.zoom = { ...this.zoom, ...zoom }
     this.layer = undefined
   }
 
@@ -64,8 +67,8 @@ export class SpectrumRenderer {
     this.dropPictures()
   }
 
-  setSize(width: number, height: number) {
-    Object.assign(this.canvas, { width, height })
+  setSize(width: number, height: number, dots?: number) {
+    sizeCanvas(this.canvas, width, height, dots)
     this.layer = undefined
   }
 
@@ -84,8 +87,8 @@ export class SpectrumRenderer {
     this.layer = undefined
   }
 
-  setMousePosition(x: number, y: number) {
-    Object.assign(pointer, { x, y })
+  setMousePosition(pointer: Point | undefined) {
+    this.pointer = pointer
   }
 
   importCurvesFromCSV(files: Iterable<File>) {
@@ -132,12 +135,13 @@ export class SpectrumRenderer {
   }
 
   draw() {
-    const { canvas, context, data } = this
-    if (!data || canvas.width === 0 || canvas.height === 0) return
+    const { canvas, context, data, pointer } = this
+    const { width, height } = sizeOf(canvas)
+    if (!data || !canvas.width || !canvas.height) return
     this.layer ??= this.drawLayer(data)
-    context.clearRect(0, 0, canvas.width, canvas.height)
-    context.drawImage(this.layer, 0, 0)
-    if (pointer.x <= 0 && pointer.y <= 0) return
+    context.clearRect(0, 0, width, height)
+    context.drawImage(this.layer, 0, 0, width, height)
+    if (!pointer) return
     const marginLeft = getMarginLeft(data.type, this.isFullScreen)
     context.save()
     drawReadout(this.startPlot(context, data), data, this.importedPSD, marginLeft, pointer)
@@ -157,12 +161,13 @@ export class SpectrumRenderer {
 
   private startPlot(context: CanvasRenderingContext2D, { type }: SpectrumData): Plot {
     const { canvas, isFullScreen, zoom } = this
+    const { width, height } = sizeOf(canvas)
     const marginLeft = getMarginLeft(type, isFullScreen)
     context.translate(marginLeft, 0)
     return {
       context,
-      width: canvas.width - marginLeft,
-      height: canvas.height - marginBottom,
+      width: width - marginLeft,
+      height: height - marginBottom,
       isFullScreen,
       zoomX: zoom.x,
       zoomY: zoom.y,
@@ -171,13 +176,13 @@ export class SpectrumRenderer {
 
   private drawLayer(data: SpectrumData): HTMLCanvasElement {
     const layer = document.createElement('canvas')
-    Object.assign(layer, { width: this.canvas.width, height: this.canvas.height })
+    const { width, height, dots } = sizeOf(this.canvas)
+    sizeCanvas(layer, width, height, dots)
     const context = layer.getContext('2d')
     if (!context) return layer
     const plot = this.startPlot(context, data)
     this.drawGraph(plot, data)
-    this.drawMarkers(plot, data)
-    this.drawWarning(plot)
+    this.drawWarning(plot, this.drawMarkers(plot, data))
     return layer
   }
 
@@ -195,14 +200,17 @@ export class SpectrumRenderer {
     }
   }
 
-  /** Each marker has a row for its text; an empty row lies behind the gyro's and the D-term's. */
-  private drawMarkers(plot: Plot, data: SpectrumData) {
-    if (data.type === spectrumTypes.PIDERROR_VS_SETPOINT) return
+  /**
+   * Each marker has a row for its text; an empty row lies behind the gyro's and the D-term's. Gives the
+   * height of the first free row.
+   */
+  private drawMarkers(plot: Plot, data: SpectrumData): number {
+    if (data.type === spectrumTypes.PIDERROR_VS_SETPOINT) return firstRow
     const maxFrequency = findMaxFrequency(data.blackBoxRate, plot.zoomX)
     const isDensity = data.type === spectrumTypes.POWER_SPECTRAL_DENSITY
     const isOverHeatMap = data.type !== spectrumTypes.FREQUENCY && !isDensity
-    let row = 2
-    const nextOffset = () => 15 * row++ + 10
+    let next = firstRow
+    const nextOffset = () => (next += rowHeight) - rowHeight
 
     const [gyro = [], yaw = [], dTerm = []] = findFilters(
       this.sysConfig,
@@ -212,24 +220,25 @@ export class SpectrumRenderer {
     for (const filters of [gyro, [...yaw, ...dTerm]]) {
       for (const filter of filters)
         drawFilter(plot, filter, { maxFrequency, offset: nextOffset(), isOverHeatMap })
-      row++
+      next += rowHeight
     }
-    if (isOverHeatMap) return
+    if (isOverHeatMap) return next
     const { maxNoiseFrequency } = data
     const text = describeFrequency(data, 'Max noise', maxNoiseFrequency)
     const offset = isDensity ? 25 : nextOffset()
     drawVerticalMarker(plot, maxNoiseFrequency / maxFrequency, text, offset, noiseStyle)
+    return next
   }
 
-  private drawWarning(plot: Plot) {
+  private drawWarning(plot: Plot, offset: number) {
     if (!this.logRateWarning) return
     const { actualRate, dravolinexRate } = this.logRateWarning
     const rates = `${actualRate.toFixed(0)} : ${dravolinexRate?.toFixed(0) ?? 'unknown'}`
     drawLabel(
       plot,
       `THE ACTUAL AND CONFIG LOG DATA RATE DIFFERENCE: ${rates}`,
-      this.canvas.width / 2,
-      this.canvas.height / 12,
+      plot.width / 2,
+      offset,
       { colour: 'orange' },
     )
   }

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia'
-import { computed, nextTick, ref, shallowRef } from 'vue'
+import { computed, nextTick, reactive, ref, shallowRef } from 'vue'
 import type { GraphConfig } from '@/logviewer/graphs/graphConfig'
 import type { Grapher } from '@/logviewer/graphs/grapher'
 import type { MapGrapher } from '@/logviewer/graphs/mapGrapher'
@@ -40,6 +40,18 @@ export const useGraphStore = defineStore('graph', () => {
   const mapGrapher = shallowRef<MapGrapher>()
   const activeGraphConfig = shallowRef<GraphConfig>()
 
+  /** A reset of the analyser's scales returns to these. */
+  const analyserDefaults = {
+    /** In percent. */
+    zoomX: 100,
+    zoomY: 100,
+    /** Of a density map, in dB: what is black, what is white, and below which level all is black. */
+    min: userSettings.psdHeatmapMin,
+    max: userSettings.psdHeatmapMax,
+    low: userSettings.psdHeatmapMin,
+    /** Of a density, as a power of two. */
+    segmentLength: 9,
+  }
   const graphZoom = ref(100)
   const hasAnalyser = ref(false)
   const hasAnalyserFullscreen = ref(false)
@@ -171,6 +183,8 @@ export const useGraphStore = defineStore('graph', () => {
     lastGraphConfig: shallowRef<GraphEntry[]>(),
     /** The same, fitted to the open log. */
     activeGraphConfig,
+    /** The graph that is shown alone, for as long as the pilot looks at it. */
+    loneGraph: ref<number>(),
 
     /** In percent, 1 to 1000. */
     graphZoom,
@@ -200,6 +214,9 @@ export const useGraphStore = defineStore('graph', () => {
 
     hasAnalyser,
     hasAnalyserFullscreen,
+    analyserDefaults,
+    /** The scales of the analyser as the pilot set them, for all logs that he opens. */
+    analyserView: reactive({ ...analyserDefaults }),
     /** In pixels. */
     analyserLayout: ref({ width: 0, height: 0, left: 0, top: 0 }),
     spectrumShiftActive: ref(false),

@@ -23,7 +23,7 @@ it('puts the stored settings over the defaults', () => {
   localStorage.setItem('userSettings', JSON.stringify(settings))
   expect(useSettingsStore().userSettings).toMatchObject({
     ...settings,
-    craft: { left: '20%', top: '48%', size: '40%' },
+    craft: { left: '20%', top: '60%', size: '40%' },
     sticks: { left: '75%', top: '20%', size: '30%' },
   })
 })

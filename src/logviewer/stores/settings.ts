@@ -47,7 +47,7 @@ export const defaultUserSettings = () => ({
   psdHeatmapMin: -40,
   psdHeatmapMax: 10,
   mapTrailAltitudeColored: undefined as boolean | undefined,
-  craft: { left: '15%', top: '48%', size: '40%' },
+  craft: { left: '75%', top: '60%', size: '40%' },
   sticks: { left: '75%', top: '20%', size: '30%' },
   analyser: { left: '2%', top: '60%', size: '35%' },
   analyser_legend: { left: '88%', top: '7%', width: '10%' },
@@ -61,7 +61,7 @@ export const defaultUserSettings = () => ({
     /** A data URL. */
     logo: null as string | null,
   },
-  laptimer: { left: '5%', top: '50%', transparency: '40%' },
+  laptimer: { left: '38%', top: '5%', transparency: '40%' },
 })
 
 export type UserSettings = ReturnType<typeof defaultUserSettings>

@@ -25,11 +25,11 @@ export function composeFrame(context: CanvasRenderingContext2D, canvases: Viewer
   if (hasSticks && isShown(stickCanvas, sticks)) drawPlaced(stickCanvas)
   if (hasCraft && isShown(craftCanvas, craft)) drawPlaced(craftCanvas)
   if (hasAnalyser && isShown(analyserCanvas, analyser)) {
-    const { left, top } = analyserLayout
+    const { left, top, height } = analyserLayout
     // Its curves are made for the dark ground of its panel, which the canvas itself lacks.
     const { parentElement: panel } = analyserCanvas
     if (panel) context.fillStyle = getComputedStyle(panel).backgroundColor
-    context.fillRect(left, top, analyserCanvas.width, analyserCanvas.height)
-    context.drawImage(analyserCanvas, left, top)
+    context.fillRect(left, top, analyserCanvas.width, height)
+    context.drawImage(analyserCanvas, left, top + height - analyserCanvas.height)
   }
 }

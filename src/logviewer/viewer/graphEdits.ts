@@ -3,25 +3,67 @@ import { useGraphStore } from '@/logviewer/stores/graph'
 import type { GraphEntry } from '@/logviewer/stores/graphObjects'
 import { preferences } from './preferences'
 
+const labelsOf = (graphs: GraphEntry[] = []) => graphs.map(({ label }) => label).join('\n')
+
+function keepGraphs(graphs: GraphEntry[]) {
+  useGraphStore().graphConfig = graphs
+  preferences.set('graphConfig', graphs)
+}
+
 /** Shows other graphs, and keeps them for the next start. The ones before can be had back. */
 export function newGraphConfig(graphs: GraphEntry[], redraw = true) {
   const graph = useGraphStore()
   const { flightLog } = useBlackboxLogStore()
   if (!flightLog) return
   if (graphs !== graph.graphConfig) graph.lastGraphConfig = graph.graphConfig
-  graph.graphConfig = graphs
+  // Whoever edits a graph that he sees alone goes on seeing it alone.
+  if (labelsOf(graphs) !== labelsOf(graph.graphConfig)) graph.loneGraph = undefined
+  keepGraphs(graphs)
   graph.activeGraphConfig?.setRedrawChart(redraw)
   graph.activeGraphConfig?.adaptGraphs(flightLog, graphs)
-  preferences.set('graphConfig', graphs)
 }
 
-/** Shows one graph alone; when it is alone already, those that were there before. */
+/**
+ * Shows one graph alone; when it is alone already, those that were there before. The graphs that are
+ * kept stay as they are.
+ */
 export function zoomGraphConfig(index: number) {
-  const { graphConfig: graphs = [], lastGraphConfig } = useGraphStore()
-  const graph = graphs[index]
+  const graph = useGraphStore()
+  const { graphConfig: graphs = [], lastGraphConfig } = graph
   if (graphs.length === 1) {
     if (lastGraphConfig) newGraphConfig(lastGraphConfig)
-  } else if (graph) newGraphConfig([{ ...graph, height: 1 }])
+    return
+  }
+  graph.loneGraph = graph.loneGraph === undefined && graphs[index] ? index : undefined
+  graph.graph?.refreshGraphConfig()
+  graph.invalidateGraph?.()
+}
+
+/** Brings back the graphs before the last change, or those beside the one that is shown alone. */
+export function restoreLastGraphs() {
+  const { loneGraph, lastGraphConfig } = useGraphStore()
+  if (loneGraph !== undefined) zoomGraphConfig(loneGraph)
+  else if (lastGraphConfig) newGraphConfig(lastGraphConfig)
+}
+
+/** Keeps the pens of a graph, or one of them, as they are on show now. */
+export function keepShownPens(graphIndex: number, penIndex: number | null) {
+  const { graphConfig: graphs = [], activeGraphConfig } = useGraphStore()
+  const { flightLog } = useBlackboxLogStore()
+  const shown = activeGraphConfig?.getGraphs()[graphIndex]?.fields
+  if (!flightLog || !activeGraphConfig || !shown) return
+  let end = 0
+  const keep = (graph: GraphEntry): GraphEntry => ({
+    ...graph,
+    fields: graph.fields.flatMap((pen) => {
+      // One stored pen may stand for a whole family of fields, or for none that this log has.
+      const start = end
+      end += activeGraphConfig.findFields(flightLog, pen.name).length
+      const isMeant = penIndex === null || (penIndex >= start && penIndex < end)
+      return isMeant && end > start ? shown.slice(start, end).map((member) => ({ ...member })) : pen
+    }),
+  })
+  keepGraphs(graphs.map((graph, i) => (i === graphIndex ? keep(graph) : graph)))
 }
 
 /** Gives each pen of a graph a graph of its own. */

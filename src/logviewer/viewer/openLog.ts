@@ -14,6 +14,7 @@ import {
   setVideoOutTime,
   syncLogTimeToVideo,
 } from '@/logviewer/stores/videoSync'
+import { useWorkspaceStore } from '@/logviewer/stores/workspace'
 import { showActivity } from './activity'
 import {
   invalidateGraph,
@@ -106,6 +107,9 @@ function showLog(log: FlightLog) {
   graph.graph = grapher
   setVideoInTime(null)
   setVideoOutTime(null)
+  // What was marked in one flight says nothing of another.
+  graph.hasMarker = false
+  useWorkspaceStore().bookmarkTimes = []
   config.adaptGraphs(log, graph.graphConfig)
   if (store.hasVideo) syncLogTimeToVideo()
   else store.currentBlackboxTime = log.getMinTime()

@@ -197,8 +197,10 @@ export function updateCanvasSize() {
   const { clientWidth: width, clientHeight: height } = room
   // Not on the page just now: coming back, it is measured again.
   if (!width || !height) return
-  grapher.resize(width, height)
-  seekBar?.resize(document.getElementById('log-seek-bar')?.clientWidth ?? width, seekBarHeight)
+  // The pilot's scale of the interface enlarges the pixels of the page.
+  const scale = room.getBoundingClientRect().width / width
+  grapher.resize(width, height, scale * window.devicePixelRatio)
+  seekBar?.resize(document.getElementById('seekbarCanvas')?.clientWidth ?? width, seekBarHeight)
   if (useBlackboxLogStore().hasGps) mapGrapher?.resize(width, height)
   flight3d?.resize(width, height)
   invalidateGraph()

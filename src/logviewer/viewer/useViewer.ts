@@ -1,5 +1,6 @@
-import { onActivated, onDeactivated, onMounted, onUnmounted, watch, watchEffect } from 'vue'
+import { onActivated, onDeactivated, onMounted, onUnmounted, ref, watch, watchEffect } from 'vue'
 import { useAppStore } from '@/logviewer/stores/app'
+import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
 import { useGraphStore } from '@/logviewer/stores/graph'
 import { useSettingsStore } from '@/logviewer/stores/settings'
 import { darkThemeController, onLookChange } from '@/shell/theme'
@@ -24,6 +25,25 @@ function followSettings() {
     },
   )
   watch(() => [userSettings.drawSticks, userSettings.drawCraft], invalidateGraph)
+}
+
+/** Gives the graphs the whole window where they would have next to nothing: a phone held sideways. */
+function followHeight() {
+  const log = useBlackboxLogStore()
+  const graph = useGraphStore()
+  // A phone that shows its keyboard is low, too, but upright.
+  const low = window.matchMedia('(max-height: 500px) and (orientation: landscape)')
+  const isLow = ref(low.matches)
+  const measure = () => (isLow.value = low.matches)
+  low.addEventListener('change', measure)
+  onUnmounted(() => low.removeEventListener('change', measure))
+  // Only when this changes: the pilot may still leave full screen, or want it in a high window.
+  watch(
+    () => isLow.value && log.hasLog,
+    (isNeeded) => {
+      if (isNeeded !== graph.isFullscreen) graph.toggleFullscreen()
+    },
+  )
 }
 
 /** Takes a file that is dropped anywhere on the page, while the viewer is what the page shows. */
@@ -83,6 +103,7 @@ export function useViewer(findElements: () => ViewerElements) {
   })
   onLookChange(takeLook)
   followSettings()
+  followHeight()
 
   onActivated(() => (app.viewerActive = true))
   onDeactivated(() => {

@@ -5,7 +5,7 @@ import { usePlaybackStore } from '@/logviewer/stores/playback'
 import { useSettingsStore } from '@/logviewer/stores/settings'
 import { setVideoInTime, setVideoOutTime } from '@/logviewer/stores/videoSync'
 import { useWorkspaceStore } from '@/logviewer/stores/workspace'
-import { newGraphConfig } from '../graphEdits'
+import { restoreLastGraphs } from '../graphEdits'
 import * as playback from '../playback'
 import { toggleConfigFile, toggleHeader, toggleTable } from '../views'
 import { saveWorkspace, switchWorkspace, unnamed } from '../workspaces/workspaces'
@@ -36,11 +36,6 @@ function saveActiveWorkspace() {
   const { workspaceGraphConfigs, activeWorkspace } = useWorkspaceStore()
   const title = workspaceGraphConfigs[activeWorkspace]?.title
   if (title !== undefined) saveWorkspace(activeWorkspace, title)
-}
-
-function restoreLastGraphs() {
-  const { lastGraphConfig } = useGraphStore()
-  if (lastGraphConfig) newGraphConfig(lastGraphConfig)
 }
 
 const letterKeys: Readonly<Record<string, LetterKey>> = {

@@ -3,8 +3,8 @@ import { clampValue } from '@/logviewer/model/utilities'
 import { escapeHtml } from '@/shell/utilities'
 
 /**
- * What wheel and middle button do to the pens on show. The graphs that the pilot keeps stay as they
- * are. Each edit gives the notice for it, or nothing when there was nothing to do.
+ * What wheel and middle button do to the pens on show. Each edit gives the notice for it, or nothing
+ * when there was nothing to do.
  */
 
 type Edit = (

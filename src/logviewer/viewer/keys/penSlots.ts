@@ -1,11 +1,13 @@
 import { mouseNotification } from '@/logviewer/stores/mouseNotification'
 import { useGraphStore } from '@/logviewer/stores/graph'
+import { keepShownPens } from '../graphEdits'
 import { invalidateGraph } from '../playback'
 import { restorePenDefaults, stepPenExpo, stepPenSmoothing, zoomPenRange } from './penEdits'
 
-/** Draws the edited pens, and says what was done. */
-function showEdit(notice: string | undefined) {
+/** Keeps and draws the edited pens, and says what was done. */
+function showEdit(notice: string | undefined, graphIndex: number, penIndex: number | null) {
   if (notice === undefined) return
+  keepShownPens(graphIndex, penIndex)
   useGraphStore().graph?.refreshGraphConfig()
   invalidateGraph()
   mouseNotification.show('#log-graph', notice, { delay: 750, align: 'bottom right' })
@@ -14,7 +16,7 @@ function showEdit(notice: string | undefined) {
 const shownGraphs = () => useGraphStore().activeGraphConfig?.getGraphs() ?? []
 
 export const resetPen = (graphIndex: number, penIndex: number | null) =>
-  showEdit(restorePenDefaults(shownGraphs(), graphIndex, penIndex))
+  showEdit(restorePenDefaults(shownGraphs(), graphIndex, penIndex), graphIndex, penIndex)
 
 /** A turn of the wheel over the legend: the first modifier held decides what it changes. */
 export function fieldWheel(
@@ -26,5 +28,6 @@ export function fieldWheel(
   ctrl: boolean,
 ) {
   const edit = [shift && zoomPenRange, alt && stepPenExpo, ctrl && stepPenSmoothing].find(Boolean)
-  if (edit) showEdit(edit(shownGraphs(), graphIndex, penIndex, direction > 0))
+  if (!edit) return
+  showEdit(edit(shownGraphs(), graphIndex, penIndex, direction > 0), graphIndex, penIndex)
 }
