@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { findTrack } from '@/logviewer/graphs/flightTrack'
@@ -31,6 +32,8 @@ const collectGarbage: () => void = runInNewContext('gc')
 /** Seconds that a job takes, and the most megabytes that it can have needed at any time. */
 async function measured(job: () => unknown) {
   collectGarbage()
+  // The system keeps the peak of the whole process, with all benchmarks that ran before.
+  if (process.platform === 'linux') writeFileSync('/proc/self/clear_refs', '5')
   const { rss, heapTotal, heapUsed } = process.memoryUsage()
   const seconds = (await milliseconds(job)) / 1000
   const taken = process.resourceUsage().maxRSS * 1024 - rss

@@ -38,6 +38,7 @@ test('a flight leaves as a table and as a track', async ({ page }) => {
   await expect(page.locator('#bbv-statusbar')).toContainText('Sparrow')
 
   await page.getByRole('button', { name: 'CSV' }).click()
+  await expect(page.getByText('a.b.csv is saved')).toBeVisible()
   await expect.poll(readFile, { timeout: 20_000 }).toContain('"Craft name","5"" Sparrow"')
   const lines = (await readFile()).split('\n')
   const head = lines.findIndex((line) => line.startsWith('"loopIteration","time"'))

@@ -122,6 +122,37 @@ test.describe('of a damaged file', () => {
   })
 })
 
+test('a time can be typed while the log plays, and none leads out of it', async ({ page }) => {
+  await openLog(page)
+  await page.getByRole('button', { name: 'Play/Pause' }).click()
+  const time = page.getByRole('textbox', { name: 'Enter a time to jump to' })
+  await time.fill('1')
+  const before = await playhead(page)
+  await expect.poll(() => playhead(page)).toBeGreaterThan(before + 0.5)
+  await time.press('End')
+  await time.pressSequentially('2')
+  await expect(time).toHaveValue('12')
+  await time.press('Enter')
+  expect(await playhead(page)).toBeGreaterThanOrEqual(12)
+
+  await time.fill('999')
+  await time.press('Enter')
+  await expect(time).toHaveValue('00:20.000')
+  await time.fill('999')
+  await time.press('Enter')
+  await expect(time).toHaveValue('00:20.000')
+})
+
+test('a configuration dump is shown at once, also without a log', async ({ page }) => {
+  await openViewer(page)
+  await choose(page, 'sparrow.txt', '# diff all\r\nset gyro_lpf = 1\r\nset yaw = 2\r\n')
+  const dump = page.getByRole('region', { name: 'sparrow.txt' })
+  await dump.getByPlaceholder('Filter...').fill('GYRO.*1$')
+  await expect(dump.locator('mark')).toHaveText('gyro_lpf = 1')
+  await dump.getByRole('button', { name: 'Close' }).click()
+  await expect(page.locator('#bbv-welcome')).toBeVisible()
+})
+
 test('the keyboard alone finds a moment, and leaves text fields their keys', async ({ page }) => {
   await openLog(page)
   const press = async (...keys: string[]) => {
@@ -170,7 +201,13 @@ test.describe('workspaces', () => {
   test('go to another computer in a file', async ({ page, browser, baseURL }) => {
     await openLog(page, { 'bbv-hidden-groups': ['Rates'] })
     await page.evaluate(() => Reflect.deleteProperty(window, 'showSaveFilePicker'))
+    // The graphs of a first log are no workspace.
+    await expect(page.getByRole('button', { name: 'No workspace' })).toBeVisible()
+    await page.keyboard.press('Shift+S')
+    const question = page.getByRole('dialog', { name: 'Replace workspace 1, Roll Std?' })
+    await question.getByRole('button', { name: 'Cancel' }).click()
     await page.keyboard.press('Shift+Digit5')
+    await page.getByRole('button', { name: 'Replace' }).click()
     await page.getByRole('button', { name: '5 Pitch 200%' }).click()
     await page.getByRole('menuitem', { name: /^5/ }).getByTitle('Rename this workspace').click()
     await page.getByPlaceholder('Workspace name').fill(' Propwash ')

@@ -11,6 +11,7 @@ const mode = (context: Partial<DebugContext>): DebugContext => ({
 it.each<[string, string, DebugContext?]>([
   ['axisP[0]', 'PID P [roll]'],
   ['rcCommands[all]', 'Setpoints'],
+  ['setpoint[1]', 'Logged Setpoint [pitch]'],
   ['motor[3]', 'Motor [4]'],
   ['GPS_velned[2]', 'Down velocity'],
   ['servo[5]', 'Servo Tail'],

@@ -15,6 +15,8 @@ const fieldGroups: [prefix: string, all: string, one: string, each: string[]][] 
   ['axisSum', 'PID Sum', 'PID Sum', rollPitchYaw],
   ['axisError', 'PID Error', 'PID Error', rollPitchYaw],
   ['rcCommands', 'Setpoints', 'Setpoint', [...rollPitchYaw, 'throttle']],
+  // As the firmware wrote them; the ones above are computed for every log.
+  ['setpoint', 'Logged Setpoints', 'Logged Setpoint', [...rollPitchYaw, 'throttle']],
   ['rcCommand', 'RC Commands', 'RC Command', [...rollPitchYaw, 'throttle']],
   ['gyroADC', 'Gyros', 'Gyro', rollPitchYaw],
   ['gyroUnfilt', 'Unfiltered Gyros', 'Unfiltered Gyro', rollPitchYaw],
@@ -22,6 +24,7 @@ const fieldGroups: [prefix: string, all: string, one: string, each: string[]][] 
   ['eRPM', 'RPM', 'RPM', motors],
   ['heading', 'Heading', 'Heading', rollPitchYaw],
   ['accSmooth', 'Accel.', 'Accel.', xyz],
+  ['imuQuaternion', 'IMU Quaternion', 'IMU Quaternion', xyz],
   ['magADC', 'Compass', 'Compass', xyz],
   ['gpsCartesianCoords', 'GPS Coords', 'GPS Coords', xyz],
 ]
@@ -32,6 +35,8 @@ const fieldFriendlyNames = new Map([
     [`${prefix}[all]`, all],
     ...each.map((name, index): [string, string] => [`${prefix}[${index}]`, `${one} [${name}]`]),
   ]),
+  ['loopIteration', 'Loop Iteration'],
+  ['time', 'Time'],
   ['servo[all]', 'Servos'],
   ['servo[5]', 'Servo Tail'],
   ['GPS_velned[all]', 'GPS NED velocities'],

@@ -132,12 +132,12 @@ export function drawAnnotations(
   })
 }
 
-/** Darkens what lies outside the marks. */
+/** Fades what lies outside the marks. */
 export function shadeOutside(view: GraphView, inTime: number | null, outTime: number | null) {
   const { context, width, height, start, end } = view
   const inPlace = inTime !== null && inTime >= start ? xOfTime(view, inTime) : undefined
   const outPlace = outTime !== null && outTime < end ? xOfTime(view, outTime) : undefined
-  context.fillStyle = 'rgba(0,0,0,0.8)'
+  context.fillStyle = graphTheme.isDarkTheme() ? 'rgba(0,0,0,0.8)' : 'rgba(255,255,255,0.8)'
   if (inPlace !== undefined) context.fillRect(0, 0, Math.min(inPlace, width), height)
   if (outPlace !== undefined) {
     const left = Math.max(outPlace, 0)

@@ -71,6 +71,7 @@ describe('sticks', () => {
     const small = { fontSize: 8, spacing: 6, radius: 16, hasLabels: false }
     expect(sizeSticks(100, 60, false)).toEqual(small)
     expect(sizeSticks(300, 90, false).hasLabels).toBe(true)
+    expect(sizeSticks(120, 40, false)).toMatchObject({ radius: 16, hasLabels: false })
   })
 })
 

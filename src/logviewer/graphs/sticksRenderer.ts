@@ -23,11 +23,16 @@ const usualLayout = [yaw, throttle, roll, pitch] as const
 /** In microseconds. */
 const trailLength = 500_000
 
+/** In pixels. Below that the sticks need the room of their labels. */
+const smallestRadius = 16
+
 /** In pixels. The radius is half a side of a stick's box. */
 export function sizeSticks(width: number, height: number, hasUnits: boolean) {
   const fontSize = Math.max(8, height / 15)
   const spacing = Math.min(height / 10, width / 10, 16)
-  const radius = Math.min(width / 4 - spacing, height / 2 - spacing - fontSize)
+  const room = Math.min(width / 4, height / 2) - spacing
+  const radius = Math.min(room, height / 2 - spacing - fontSize)
+  if (radius < smallestRadius) return { fontSize, spacing, radius: room, hasLabels: false }
   const labelWidth = 0.8 * (hasUnits ? 7 : 4) * fontSize
   const hasLabels = width > 4 * radius + 2 * spacing + 2 * labelWidth
   return { fontSize, spacing, radius, hasLabels }

@@ -121,13 +121,10 @@ export function formatLooptime(
   return `${looptime}\u03bcS (${rates.join('/')})`
 }
 
-/** Reads a typed time, `[m:]s[.fraction]`, to microseconds. */
+/** Reads a typed time, `[[h:]m:]s[.fraction]`, to microseconds. */
 export function parseTimeText(text: string): number {
-  const [, sign, first = '', gap = '', second = '', third = ''] =
-    /(-?)(\d+)(\D*)(\d*)\D*(\d*)/.exec(text) ?? []
-  const milliseconds = (digits: string) => Number(digits.slice(0, 3).padEnd(3, '0'))
-  const time = gap.endsWith(':')
-    ? (Number(first) * 60 + Number(second)) * 1000 + milliseconds(third)
-    : Number(first) * 1000 + milliseconds(second)
-  return (sign ? -1 : 1) * time * 1000
+  const [, sign, clock = '', fraction = ''] = /(-?)(\d+(?::\d*){0,2})\D*(\d*)/.exec(text) ?? []
+  const seconds = clock.split(':').reduce((total, part) => total * 60 + Number(part), 0)
+  const milliseconds = Number(fraction.slice(0, 3).padEnd(3, '0'))
+  return (sign ? -1 : 1) * (seconds * 1000 + milliseconds) * 1000
 }

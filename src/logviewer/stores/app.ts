@@ -15,6 +15,8 @@ export const useAppStore = defineStore('app', () => ({
   logFilename: ref(''),
   /** A file that is being read. */
   openingFile: ref(''),
+  /** The export that runs, and how much of it is done. */
+  exporting: shallowRef<{ kind: 'csv' | 'gpx'; percent: number }>(),
 
   statusVersion: ref('-'),
   statusCells: ref(''),

@@ -2,6 +2,7 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowRef } from 'vue'
 import { firmwareClassByType } from '@/logviewer/model/enums'
 import type { FlightLog } from '@/logviewer/model/flightLog'
+import { useAppStore } from './app'
 
 /** The open log file and what the tables show of it. Times are microseconds of the log. */
 export const useBlackboxLogStore = defineStore('blackboxLog', () => {
@@ -9,6 +10,9 @@ export const useBlackboxLogStore = defineStore('blackboxLog', () => {
   const flightLog = shallowRef<FlightLog>()
   /** Position of the open log in its file. */
   const activeLogIndex = ref(0)
+
+  const app = useAppStore()
+  const isVideoLoaded = ref(false)
 
   // Another log of the same file is opened inside the log object: only the index tells.
   const openLog = () => (activeLogIndex.value >= 0 ? flightLog.value : undefined)
@@ -29,7 +33,9 @@ export const useBlackboxLogStore = defineStore('blackboxLog', () => {
     fieldValues: ref<{ name: string; raw: string | number; decoded: string }[]>([]),
     fieldStats: ref<{ name: string; min: string; max: string; mean: string }[]>([]),
 
-    hasVideo: ref(false),
+    isVideoLoaded,
+    /** It is on the screen, and leads the playhead. */
+    hasVideo: computed(() => isVideoLoaded.value && app.viewVideo),
     videoURL: ref<string>(),
   }
 })

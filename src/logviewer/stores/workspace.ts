@@ -14,6 +14,8 @@ export const useWorkspaceStore = defineStore('workspace', () => ({
   /** By slot, 0 to 9. A change makes a new list. */
   workspaceGraphConfigs: shallowRef<WorkspaceList>([]),
   activeWorkspace: ref(1),
+  /** The graphs on the screen came from there, however the pilot has changed them since. */
+  isActiveShown: ref(false),
   /** Log times by bookmark number. */
   bookmarkTimes: ref<(number | null | undefined)[]>([]),
   /** Asks the workspace panel to open the menu of the built-in sets. */

@@ -2,7 +2,7 @@ import { exportCsvFile, exportGpxFile, exportSpectrumCsv } from './exportFiles'
 import { GraphConfig } from '@/logviewer/graphs/graphConfig'
 import { MapGrapher } from '@/logviewer/graphs/mapGrapher'
 import { SeekBar } from '@/logviewer/graphs/seekBar'
-import { parseTimeText } from '@/logviewer/model/utilities'
+import { clampValue, parseTimeText } from '@/logviewer/model/utilities'
 import { findAnalyser } from '@/logviewer/spectrum/analyserController'
 import { useAppStore } from '@/logviewer/stores/app'
 import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
@@ -26,6 +26,7 @@ import {
   onSwitchWorkspace,
   renameWorkspace,
   saveWorkspace,
+  setActiveShown,
   switchWorkspace,
 } from './workspaces/workspaces'
 import { readWorkspaces, saveWorkspacesFile } from './workspaces/workspacesFile'
@@ -55,7 +56,10 @@ function restorePreferences() {
   const player = usePlaybackStore()
   preferences.get('workspaceGraphConfigs', (list) =>
     preferences.get('activeWorkspace', (active) =>
-      onSwitchWorkspace(restoreWorkspaces(list), typeof active === 'number' ? active : 1),
+      preferences.get('activeWorkspaceShown', (isShown) => {
+        onSwitchWorkspace(restoreWorkspaces(list), typeof active === 'number' ? active : 1)
+        setActiveShown(isShown === true)
+      }),
     ),
   )
   preferences.get('log-legend-hidden', (hidden) => (graph.legendVisible = hidden !== true))
@@ -68,10 +72,10 @@ function restorePreferences() {
   })
 }
 
-/** Moves to a time that the pilot typed, counted from the begin of the log. */
+/** Moves to a time that the pilot typed, counted from the begin of the log, or to the nearest end. */
 function setGraphTime(text: string) {
-  const log = useBlackboxLogStore()
-  playback.setCurrentBlackboxTime(log.minTime + parseTimeText(text))
+  const { minTime, maxTime } = useBlackboxLogStore()
+  playback.setCurrentBlackboxTime(clampValue(minTime + parseTimeText(text), minTime, maxTime))
 }
 
 function setVideoOffsetValue(text: string) {

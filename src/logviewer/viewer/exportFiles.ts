@@ -2,7 +2,9 @@ import { openTextWorker } from '@/logviewer/exports/exportWorker'
 import { csvHead, gpxEnd, gpxFields, gpxHead, type FrameBlock } from '@/logviewer/exports/logTexts'
 import type { FlightLog } from '@/logviewer/model/flightLog'
 import { findAnalyser } from '@/logviewer/spectrum/analyserController'
+import { useAppStore } from '@/logviewer/stores/app'
 import { fileAccess, unlessClosed } from '@/shell/files'
+import { showNotice } from './notice'
 import { readOpenLog } from './wholeLog'
 
 type Kind = 'csv' | 'gpx'
@@ -12,12 +14,34 @@ type Append = (text: string) => Promise<unknown>
 export const exportFileName = (logFileName: string, extension: Kind) =>
   `${(logFileName || 'log').replace(/\.[^./\\]+$/, '')}.${extension}`
 
-/** Has a text written piece by piece into a file of the pilot's, and tells him when it fails. */
+/** The export that runs. There is one at a time. */
+let running: AbortController | undefined
+export const cancelExport = () => running?.abort()
+
+/** Has a text written piece by piece into a file of the pilot's, and tells him how that ended. */
 export async function saveExportFile(
   kind: Kind,
   suggestedName: string,
   write: (append: Append) => Promise<unknown>,
 ): Promise<void> {
+  if (running) return showNotice('Another export is still running')
+  const app = useAppStore()
+  const { signal } = (running = new AbortController())
+  app.exporting = { kind, percent: 0 }
+  try {
+    await pickAndWrite(kind, suggestedName, write, signal)
+  } finally {
+    running = undefined
+    app.exporting = undefined
+  }
+}
+
+async function pickAndWrite(
+  kind: Kind,
+  suggestedName: string,
+  write: (append: Append) => Promise<unknown>,
+  signal: AbortSignal,
+) {
   const what = kind.toUpperCase()
   const tell = (text: string, error: unknown) => {
     console.error(text, error)
@@ -40,13 +64,23 @@ export async function saveExportFile(
     // Not closed after a failure: what is there would pass for a whole file.
     await fileAccess.closeFile(writer)
     console.debug(`${what} export finished in ${(performance.now() - start) / 1000} secs`)
+    showNotice(`${suggestedName} is saved`)
   } catch (error) {
-    tell(`Failed to export ${what} file:`, error)
+    if (signal.aborted) showNotice(`${what} export cancelled`)
+    else tell(`Failed to export ${what} file:`, error)
   }
 }
 
 /** So many numbers are turned into text at a time. */
 const blockSize = 2 ** 20
+
+/** Says how far the export has come, as long as the pilot wants it. */
+function tellProgress(log: FlightLog, time = 0) {
+  running?.signal.throwIfAborted()
+  const app = useAppStore()
+  const share = (time - log.getMinTime()) / (log.getMaxTime() - log.getMinTime())
+  if (app.exporting) app.exporting = { ...app.exporting, percent: Math.floor(100 * share) }
+}
 
 /** The log's frames in blocks, with the columns at these places; -1 gives 0. */
 async function* readBlocks(log: FlightLog, columns: readonly number[]): AsyncGenerator<FrameBlock> {
@@ -58,6 +92,7 @@ async function* readBlocks(log: FlightLog, columns: readonly number[]): AsyncGen
     for (const frame of frames) {
       for (const column of columns) values[filled++] = column < 0 ? 0 : (frame[column] ?? NaN)
       if (filled < perBlock) continue
+      tellProgress(log, frame[1])
       yield { values, width }
       values = new Float64Array(perBlock)
       filled = 0

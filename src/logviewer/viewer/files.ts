@@ -8,6 +8,7 @@ import { pause } from '@/shell/pause'
 import { openLogFile } from './openLog'
 import { loadVideoFile } from './playback'
 import { preferences } from './preferences'
+import { showView } from './views'
 import { loadWorkspacesFile } from './workspaces/workspacesFile'
 
 const kinds = [
@@ -41,6 +42,7 @@ async function readViewerFile(file: File) {
     } else {
       await loadConfigFile(file)
       graph.hasConfig = true
+      showView('config')
     }
   } catch (error) {
     console.error(`blackbox-viewer: cannot read ${file.name}`, error)

@@ -39,13 +39,6 @@ export function zoomGraphConfig(index: number) {
   graph.invalidateGraph?.()
 }
 
-/** Brings back the graphs before the last change, or those beside the one that is shown alone. */
-export function restoreLastGraphs() {
-  const { loneGraph, lastGraphConfig } = useGraphStore()
-  if (loneGraph !== undefined) zoomGraphConfig(loneGraph)
-  else if (lastGraphConfig) newGraphConfig(lastGraphConfig)
-}
-
 /** Keeps the pens of a graph, or one of them, as they are on show now. */
 export function keepShownPens(graphIndex: number, penIndex: number | null) {
   const { graphConfig: graphs = [], activeGraphConfig } = useGraphStore()

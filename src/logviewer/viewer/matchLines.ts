@@ -5,7 +5,9 @@ interface MatchedLine {
 }
 
 /** The lines that a pattern fits, cut at its last match; all of them without a pattern. */
-export function matchLines(lines: readonly string[], filter: string): MatchedLine[] {
+export function matchLines(dump: readonly string[], filter: string): MatchedLine[] {
+  // Files from Windows end their lines with two characters, of which a pattern would miss the first.
+  const lines = dump.map((line) => line.replace(/\r$/, ''))
   if (filter === '') return lines.map((before) => ({ before }))
   let pattern: RegExp
   try {

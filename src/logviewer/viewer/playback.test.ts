@@ -119,7 +119,16 @@ describe('with a video', () => {
   beforeEach(() => {
     video.position = 4
     Object.assign(usePlaybackStore(), { videoElement: video, videoOffset: 3 })
-    useBlackboxLogStore().hasVideo = true
+    useBlackboxLogStore().isVideoLoaded = true
+  })
+
+  it('a hidden one holds nothing back, and goes where the log is when it is shown again', () => {
+    playback.toggleVideo()
+    playback.logJumpEnd()
+    expect([video.position, playhead()]).toEqual([4, 13])
+    playback.setCurrentBlackboxTime(11.5 * second)
+    playback.toggleVideo()
+    expect([video.position, playhead()]).toEqual([4.5, 11.5])
   })
 
   it('the playhead goes only where the video can go', () => {

@@ -211,7 +211,7 @@ export function loadVideoFile(file: File) {
   const playback = usePlaybackStore()
   playback.currentOffsetCache.video = file.name
   // Until this one can be played, the log goes on without a video.
-  log.hasVideo = false
+  log.isVideoLoaded = false
   if (log.videoURL) URL.revokeObjectURL(log.videoURL)
   log.videoURL = URL.createObjectURL(file)
   Object.assign(getVideoElement(), {
@@ -222,6 +222,19 @@ export function loadVideoFile(file: File) {
 }
 
 export function onVideoLoaded() {
-  useBlackboxLogStore().hasVideo = true
+  useBlackboxLogStore().isVideoLoaded = true
+  useAppStore().viewVideo = true
   setGraphState(0)
+}
+
+/** Hidden, the video lets the log go on without it; shown again, it goes where the log is. */
+export function toggleVideo() {
+  const app = useAppStore()
+  const log = useBlackboxLogStore()
+  const { graphState } = usePlaybackStore()
+  // While it still hears of it.
+  setGraphState(0)
+  app.viewVideo = !app.viewVideo
+  if (log.hasLog) setCurrentBlackboxTime(log.currentBlackboxTime)
+  setGraphState(graphState)
 }

@@ -22,14 +22,45 @@ test.each([
   [{ firmwareType: 4, rates: [70, 70, 70] }, 'Rates', 'Roll Rate', '700'],
   [{ ...ours, vbatscale: 110 }, 'Parameters', 'Vbat Scale', '110'],
   [{ ...ours, rc_expo: [null, 3, 4] }, 'Rates', 'RC Roll Expo', undefined],
+  // As the log's reader gives it.
+  [{ ...ours, motor_idle: 5.5 }, 'Motor / ESC', 'Motor Idle', '5.50'],
 ])('%j reads in "%s" as %s: %s', (settings, pane, name, value) => {
   expect(valueOf(settings, pane, name)).toBe(value)
+})
+
+test('a hidden setting that decides on rows takes none of them with it', () => {
+  const wing = {
+    ...ours,
+    tpa_curve_type: 1,
+    tpa_speed_type: 0,
+    yaw_type: 1,
+    tpa_speed_basic_delay: 9,
+  }
+  const panes = headerPanes(wing, [])
+  expect(panes.map(({ rows }) => rows.length)).toEqual([3, 1])
+  expect(headerPanes(wing, ['tpa_curve_type', 'tpa_speed_type'])).toEqual(panes)
+})
+
+test('a copy has the order in which pilots compare it', () => {
+  const settings = { ...ours, dyn_notch_q: 300, dterm_lpf_hz: 90, rollPID: [1, 2, 3], s_yaw: 5 }
+  expect(panesAsText(headerPanes({ ...settings, yawPID: [4, 5, 6, 7, 8] }, []))).toBe(
+    `PID Settings
+  Roll: P=1 I=2 D=3 DMax=- FF=-
+  Yaw: P=4 I=5 D=6 DMax=7 FF=8 S=5
+
+D-Term Filters
+  LPF Hz: 90
+
+Dynamic Notch
+  Q: 300
+`,
+  )
 })
 
 test('a hidden setting leaves its pane and the copy, and stays in the list', () => {
   const settings = { ...ours, rollPID: [45, 80, 40, 46, 120], pitchPID: [47, 84, 46] }
   const text = panesAsText(headerPanes(settings, ['pitchPID']))
-  expect(text).toBe('PID Settings\n  Roll: P=45 I=80 DMax=46 D=40 FF=120\n')
+  expect(text).toBe('PID Settings\n  Roll: P=45 I=80 D=40 DMax=46 FF=120\n')
   expect(groupHeaders(settings)).toEqual([
     {
       name: 'PID Settings',
@@ -57,7 +88,7 @@ test('finds a header by its value', () => {
 })
 
 test('marks the last match of a line, and nothing for half a pattern', () => {
-  const lines = ['set reset = 1', 'dump <all>']
+  const lines = ['set reset = 1\r', 'dump <all>']
   expect(matchLines(lines, 'SET')).toEqual([{ before: 'set re', match: 'set', after: ' = 1' }])
   expect(matchLines(lines, '(')).toEqual([])
   expect(matchLines(lines, '')).toHaveLength(2)

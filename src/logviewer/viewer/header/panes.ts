@@ -75,7 +75,7 @@ function pidPane(settings: Settings): HeaderPane {
   }
 }
 
-function spaPane(settings: Settings, whole: Settings): HeaderPane {
+function spaPane(settings: Settings): HeaderPane {
   const modes = [
     t('pidTuningWingSpaModeOff'),
     t('pidTuningWingSpaModeIFreeze'),
@@ -85,7 +85,7 @@ function spaPane(settings: Settings, whole: Settings): HeaderPane {
   ]
   const rows = ['Roll', 'Pitch', 'Yaw'].flatMap((label) => {
     const key = `spa_${label.toLowerCase()}`
-    const mode = numberOf(whole, `${key}_mode`)
+    const mode = numberOf(settings, `${key}_mode`)
     const ends = ['center', 'width'].map((end) => numberOf(settings, `${key}_${end}`) ?? null)
     return mode ? [{ label, values: [modes[mode] ?? null, ...ends] }] : []
   })
@@ -168,19 +168,30 @@ function disabledPane(settings: Settings): HeaderPane {
   return { name: 'Disabled Fields', kind: 'bits', rows }
 }
 
+/** These decide which rows there are, and how others read. Hiding one of them changes no pane. */
+const deciding = [
+  'firmwareType',
+  'firmwareVersion',
+  'apiVersion',
+  'tpa_curve_type',
+  'tpa_speed_type',
+  'spa_roll_mode',
+  'spa_pitch_mode',
+  'spa_yaw_mode',
+]
+
 /** What a log's header says, by subject and without what the pilot has hidden. */
 export function headerPanes(whole: Settings, hiddenFields: readonly string[]): HeaderPane[] {
-  const kept = ['firmwareType', 'firmwareVersion']
-  const hidden = hiddenFields.filter((name) => !kept.includes(name))
+  const hidden = hiddenFields.filter((name) => !deciding.includes(name))
   // The defaults stand behind the header's own settings.
   const settings: Settings = Object.create(
     whole,
     Object.fromEntries(hidden.map((name) => [name, { value: undefined }])),
   )
-  const firmware = firmwareOf(whole)
+  const firmware = firmwareOf(settings)
   const special: Record<string, () => HeaderPane> = {
     'PID Settings': () => pidPane(settings),
-    'Wing SPA': () => spaPane(settings, whole),
+    'Wing SPA': () => spaPane(settings),
     Features: () => featurePane(settings),
     'Disabled Fields': () => disabledPane(settings),
   }
@@ -190,26 +201,40 @@ export function headerPanes(whole: Settings, hiddenFields: readonly string[]): H
         special[name]?.() ?? {
           name,
           kind: 'params',
-          rows: paramRows(settings, paramPanes[name]?.(firmware, settings, whole) ?? []),
+          rows: paramRows(settings, paramPanes[name]?.(firmware, settings) ?? []),
         },
     )
     .filter(({ rows }) => rows.length > 0)
 }
 
-const dash = (value: string | number | null) => value ?? '-'
+/** Pilots compare copies line by line, so these keep an order of their own. */
+const copiedColumns = ['P', 'I', 'D', 'D Max', 'FF', 'S', 'Mode', 'Center', 'Width']
+const placeInCopy = ({ name }: HeaderPane) =>
+  name === 'D-Term Filters'
+    ? headerPaneNames.indexOf('Dynamic Notch') - 0.5
+    : headerPaneNames.indexOf(name)
+
+/** One axis as text; most have no "S". */
+const axisAsText = (columns: readonly string[], values: AxisRow['values']) =>
+  copiedColumns
+    .filter((name) => columns.includes(name))
+    .map((name) => ({ name: name.replace(' ', ''), value: values[columns.indexOf(name)] ?? null }))
+    .filter(({ name, value }) => name !== 'S' || value !== null)
+    .map(({ name, value }) => `${name}=${value ?? '-'}`)
+    .join(' ')
 
 /** The panes as text, for a forum or a friend. Lists of bits stay out. */
 export const panesAsText = (panes: readonly HeaderPane[]): string =>
   panes
+    .toSorted((a, b) => placeInCopy(a) - placeInCopy(b))
     .flatMap((pane) => {
       if (pane.kind === 'bits') return []
       const lines =
         pane.kind === 'params'
-          ? pane.rows.map(({ name, value }) => `  ${name}: ${value}`)
-          : pane.rows.map(({ label, values }) => {
-              const parts = values.map((value, i) => `${pane.columns[i]}=${dash(value)}`)
-              return `  ${label}: ${parts.join(' ').replace('D Max=', 'DMax=')}`
-            })
-      return [`${pane.name}\n${lines.map((line) => `${line}\n`).join('')}`]
+          ? pane.rows.map(({ name, value }) => `  ${name}: ${value}\n`)
+          : pane.rows.map(
+              ({ label, values }) => `  ${label}: ${axisAsText(pane.columns, values)}\n`,
+            )
+      return [`${pane.name}\n${lines.join('')}`]
     })
     .join('\n')

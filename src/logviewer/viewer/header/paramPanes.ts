@@ -16,8 +16,8 @@ import {
   type Settings,
 } from './rows'
 
-/** What a pane of name and value shows, in its order. `whole` also has what the pilot has hidden. */
-type Pane = (firmware: Firmware, settings: Settings, whole: Settings) => Row[]
+/** What a pane of name and value shows, in its order. */
+type Pane = (firmware: Firmware, settings: Settings) => Row[]
 
 const offOn = named(names.offOnNames)
 const filterType = named(names.filterTypeNames)
@@ -96,7 +96,7 @@ export const paramPanes: Readonly<Record<string, Pane>> = {
       axes.map((axis, i): Row => [axis, `rate_limits.${i}`]),
     ),
 
-  Parameters({ type, version, isOurs }, _, whole) {
+  Parameters({ type, version, isOurs }, settings) {
     const firmware = { firmwareType: type, firmwareVersion: version }
     const cell = isOurs('4.0.0') ? hundredths : tenths
     const acceleration = isOurs('3.1.0') ? fixed(2) : tenths
@@ -104,7 +104,7 @@ export const paramPanes: Readonly<Record<string, Pane>> = {
       ['Loop Time', 'looptime'],
       ['Gyro Sync', 'gyro_sync_denom'],
       ['PID Denom', 'pid_process_denom'],
-      ['Debug Mode', 'debug_mode', named(getDebugModeNames(String(whole.apiVersion ?? '')))],
+      ['Debug Mode', 'debug_mode', named(getDebugModeNames(String(settings.apiVersion ?? '')))],
       ['Deadband', 'deadband'],
       ['Yaw Deadband', 'yaw_deadband'],
       ['Vbat Scale', 'vbatscale'],
@@ -137,8 +137,9 @@ export const paramPanes: Readonly<Record<string, Pane>> = {
     ['DShot BiDir', 'dshot_bidir', offOn],
     ['Motor Output Low', 'motorOutput.0'],
     ['Motor Output High', 'motorOutput.1'],
-    ['Motor Idle', 'motor_idle', hundredths],
-    ['Digital Idle Offset', 'digitalIdleOffset', hundredths],
+    // Already in percent: the log's reader divides them.
+    ['Motor Idle', 'motor_idle', fixed(2)],
+    ['Digital Idle Offset', 'digitalIdleOffset', fixed(2)],
     ['Motor Output Limit', 'motor_output_limit'],
     ['Motor Poles', 'motor_poles'],
     ['Throttle Limit Type', 'throttle_limit_type', named(names.throttleLimitTypeNames)],
@@ -255,16 +256,15 @@ export const paramPanes: Readonly<Record<string, Pane>> = {
     ]
   },
 
-  'Wing TPA'(_, __, whole) {
-    const curve = numberOf(whole, 'tpa_curve_type')
-    const speed = numberOf(whole, 'tpa_speed_type')
+  'Wing TPA'(_, settings) {
+    const curve = numberOf(settings, 'tpa_curve_type')
+    const speed = numberOf(settings, 'tpa_speed_type')
     if (curve === undefined || speed === undefined) return []
     const yaw = [t('pidTuningWingYawTypeRudder'), t('pidTuningWingYawTypeDiffThrust')]
     const speeds = [t('pidTuningWingTpaSpeedBasic'), t('pidTuningWingTpaSpeedAdvanced')]
     return [
-      // What decides the other rows is shown even when it is hidden.
       ...when<Row>(curve !== 0, [
-        [t('pidTuningWingTpaSpeedType'), 'tpa_speed_type', () => named(speeds)(speed)],
+        [t('pidTuningWingTpaSpeedType'), 'tpa_speed_type', named(speeds)],
         ...when<Row>(speed === 0, [
           [t('pidTuningWingTpaBasicSpeedDelay'), 'tpa_speed_basic_delay'],
           [t('pidTuningWingTpaBasicSpeedGravity'), 'tpa_speed_basic_gravity'],
@@ -282,8 +282,8 @@ export const paramPanes: Readonly<Record<string, Pane>> = {
     ]
   },
 
-  'Wing curve'(_, __, whole) {
-    const curve = numberOf(whole, 'tpa_curve_type')
+  'Wing curve'(_, settings) {
+    const curve = numberOf(settings, 'tpa_curve_type')
     if (curve === undefined) return []
     const curves = [t('pidTuningWingTpaCurveClassic'), t('pidTuningWingTpaCurveHyperbolic')]
     return [

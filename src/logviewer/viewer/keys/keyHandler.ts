@@ -5,10 +5,14 @@ import { usePlaybackStore } from '@/logviewer/stores/playback'
 import { useSettingsStore } from '@/logviewer/stores/settings'
 import { setVideoInTime, setVideoOutTime } from '@/logviewer/stores/videoSync'
 import { useWorkspaceStore } from '@/logviewer/stores/workspace'
-import { restoreLastGraphs } from '../graphEdits'
 import * as playback from '../playback'
 import { toggleConfigFile, toggleHeader, toggleTable } from '../views'
-import { saveWorkspace, switchWorkspace, unnamed } from '../workspaces/workspaces'
+import {
+  restoreLastGraphs,
+  saveWorkspace,
+  switchWorkspace,
+  unnamed,
+} from '../workspaces/workspaces'
 
 interface LetterKey {
   plain?: () => void
@@ -35,7 +39,7 @@ const quickZoom = () => playback.setGraphZoom(useGraphStore().graphZoom === 1 ? 
 function saveActiveWorkspace() {
   const { workspaceGraphConfigs, activeWorkspace } = useWorkspaceStore()
   const title = workspaceGraphConfigs[activeWorkspace]?.title
-  if (title !== undefined) saveWorkspace(activeWorkspace, title)
+  if (title !== undefined) void saveWorkspace(activeWorkspace, title)
 }
 
 const letterKeys: Readonly<Record<string, LetterKey>> = {
@@ -75,6 +79,10 @@ const letterKeys: Readonly<Record<string, LetterKey>> = {
   g: { isOurs: true, plain: () => toggleOverride('graphGridOverride') },
 }
 
+/** The letter on a key; on a keyboard of another script, and for what Alt makes of it, its place. */
+const letterOf = ({ key, code }: KeyboardEvent): string =>
+  (/^[a-z]$/i.test(key) ? key : code.replace('Key', '')).toLowerCase()
+
 type NavigationKey = (event: KeyboardEvent) => void
 
 /** Shift zooms, else the playhead steps. */
@@ -101,7 +109,7 @@ function pressDigit(digit: number, { altKey, shiftKey }: KeyboardEvent) {
   const workspaces = useWorkspaceStore()
   const { bookmarkTimes, workspaceGraphConfigs } = workspaces
   if (!altKey) {
-    if (shiftKey) saveWorkspace(digit, workspaceGraphConfigs[digit]?.title || unnamed)
+    if (shiftKey) void saveWorkspace(digit, workspaceGraphConfigs[digit]?.title || unnamed)
     else switchWorkspace(digit)
   } else if (!shiftKey) {
     workspaces.gotoBookmark?.(digit)
@@ -135,12 +143,12 @@ export function onViewerKey(event: KeyboardEvent) {
   }
   if (isIn(event, '[role=dialog], [role=menu], [role=listbox]')) return
 
-  const { code, key, altKey, shiftKey, ctrlKey, metaKey } = event
+  const { code, altKey, shiftKey, ctrlKey, metaKey } = event
   if (code.startsWith('Digit')) {
     event.preventDefault()
     return pressDigit(Number(code.slice(5)), event)
   }
-  const letter = letterKeys[key.toLowerCase()]
+  const letter = letterKeys[letterOf(event)]
   if (letter) {
     const isModified = altKey || shiftKey || ctrlKey || metaKey
     if (letter.isOurs || !isModified) event.preventDefault()
