@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { serial } from '@/connection/serial'
 import { defaultFileName } from '@/msp/board/defaultFileName'
+import type { FileOwner } from '@/msp/board/defaultFileName'
 import { isDump } from '@/msp/cli/cliCommands'
 import { fileAccess } from '@/shell/files'
 import { i18n, t } from '@/shell/i18n'
@@ -103,32 +104,43 @@ async function readSettings(path: string, baudRate: number): Promise<string | un
   return dump && readDump(dump)
 }
 
-async function saveAsFile(backup: string): Promise<boolean> {
+/** Whose settings these are. Only the dump knows: the board has told nobody else. */
+export function ownerOf(dump: string): FileOwner {
+  const find = (line: RegExp) => line.exec(dump)?.[1]?.trim() ?? ''
+  return {
+    identifier: find(/^# (\S+) \/ /m),
+    craft: find(/^(?:set craft_name =|set name =|# name:)(.*)/m),
+    board: find(/^board_name (.*)/m) || find(/^# \S+ \/ (\S+)/m),
+  }
+}
+
+/** Gives the name of the file, once the pilot has it. */
+async function saveAsFile(backup: string): Promise<string | undefined> {
   try {
     const file = await fileAccess.pickSaveFile(
-      defaultFileName('cli_backup', 'txt'),
+      defaultFileName('cli_backup', 'txt', ownerOf(backup)),
       t('fileSystemPickerFiles', { typeof: 'TXT' }),
       '.txt',
       'auto-backup-file',
     )
-    if (!file) return false
+    if (!file) return undefined
     await fileAccess.writeFile(file, backup)
-    return true
+    return file.name
   } catch (error) {
     console.error('The backup could not be saved:', error)
-    return false
+    return undefined
   }
 }
 
-/** Gives whether the settings are safe. */
-export async function backUp(path: string, baudRate: number): Promise<boolean> {
+/** Gives the name of the file in which the settings are safe. */
+export async function backUp(path: string, baudRate: number): Promise<string | undefined> {
   const backup = await readSettings(path, baudRate).catch((error: unknown) => {
     console.error('AutoBackup: Aborting -', error)
     return undefined
   })
   if (!backup) {
     writeAppLog(i18n.getMessage('firmwareFlasherBackupInvalidData'))
-    return false
+    return undefined
   }
   lastBackup.value = backup
   return saveAsFile(backup)

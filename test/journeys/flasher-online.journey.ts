@@ -67,7 +67,7 @@ test.describe('when the build service fails', () => {
     await expect(page.getByText('Build request failed')).toBeVisible()
     await loadOnline(page).click()
     await page.getByRole('button', { name: 'Cancel' }).click()
-    await expect(page.getByText('The build was cancelled').first()).toBeVisible()
+    await expect(page.getByText('The build was canceled').first()).toBeVisible()
     await loadOnline(page).click()
     await expect(async () => {
       await page.clock.runFor(5000)

@@ -20,7 +20,7 @@ async function openFlasher(page: Page, settings = {}) {
 
 async function load(page: Page, name: string, data: string | Uint8Array) {
   const choosing = page.waitForEvent('filechooser')
-  await page.getByRole('button', { name: 'More ways to load a firmware' }).click()
+  await page.getByRole('button', { name: 'More ways to load firmware' }).click()
   await page.getByRole('menuitem', { name: 'Load Firmware [Local]' }).click()
   await (await choosing).setFiles({ name, mimeType: '', buffer: Buffer.from(data) })
 }
@@ -53,7 +53,7 @@ test.describe('when the cable is pulled', () => {
     await board.plugIn()
     await load(page, 'wren.hex', hex)
     await flashButton(page).click()
-    await expect(result(page)).toHaveText('Programming: FAILED')
+    await expect(result(page)).toContainText('Programming: FAILED. The flight controller is gone')
     await board.plugIn()
     await flashButton(page).click()
     await expect(result(page)).toHaveText('Programming: SUCCESSFUL')
@@ -78,7 +78,7 @@ test('a pilot flashes an ESP board', async ({ page }) => {
 test('a damaged file is refused before anything is flashed', async ({ page }) => {
   await openFlasher(page)
   await load(page, 'wren.hex', hex.replace('0', '1'))
-  await expect(page.getByText('This HEX file is damaged or not complete')).toBeVisible()
+  await expect(page.getByText('This HEX file is damaged or incomplete')).toBeVisible()
   await page.getByRole('tab', { name: 'Flash' }).click()
   await expect(flashButton(page)).toBeDisabled()
 })
@@ -112,7 +112,8 @@ test.describe('from a running board', () => {
     // The browser has never seen this board in DFU mode, and shows it only to a pilot who asks.
     const question = page.getByRole('dialog', { name: 'USB DFU not found' })
     await question.getByRole('button', { name: 'find my DFU device' }).click({ timeout: 20_000 })
-    await expect(result(page)).toHaveText('Programming: SUCCESSFUL')
+    await expect(result(page)).toContainText('Programming: SUCCESSFUL')
+    await expect(result(page)).toContainText((await saving).suggestedFilename())
     expect(await chip.read(start, firmware.length)).toEqual(firmware)
     board.commands.length = 0
     board.plugIn()
@@ -138,7 +139,7 @@ test.describe('a board in the bootloader of its serial port', () => {
       await page.getByRole('tab', { name: 'Flash' }).click()
       await page.getByRole('switch', { name: 'No reboot sequence' }).click()
       await flashButton(page).click()
-      await expect(result(page)).toHaveText('Programming: FAILED')
+      await expect(result(page)).toContainText('Programming: FAILED')
       expect(await board.started()).toBeUndefined()
 
       if (what === 'unplug') await board.plugIn()
