@@ -6,18 +6,31 @@ import ts from 'typescript-eslint'
  * from anywhere. See ARCHITECTURE.md.
  */
 const rooms = ['shell', 'account', 'connection', 'msp', 'options', 'window']
+const upperRooms = ['components', 'logviewer', 'flasher', 'autotune']
+
+/** What is not for the code of a folder, as `src` has it. A "!" lets a part of that through. */
+const closedTo = {
+  ...Object.fromEntries(rooms.map((room, i) => [room, [...rooms.slice(i + 1), ...upperRooms]])),
+  // It opens the large dialogs of some tabs.
+  window: upperRooms.slice(1),
+  'components/craft': ['options', 'window', 'components/tabs', ...upperRooms.slice(1)],
+  'components/tabs': ['logviewer', '!logviewer/fields'],
+  logviewer: ['options', 'window', 'components', '!components/craft', 'flasher', 'autotune'],
+  flasher: ['options', 'window', 'components', 'logviewer', 'autotune'],
+  autotune: ['options', 'window', 'components', 'flasher'],
+}
 
 /** @type {import('eslint').Linter.Config[]} */
-const noUpwardImports = rooms.slice(0, -1).map((room, i) => ({
-  files: [`src/${room}/**`],
+const noUpwardImports = Object.entries(closedTo).map(([folder, closed]) => ({
+  files: [`src/${folder}/**`],
   rules: {
     '@typescript-eslint/no-restricted-imports': [
       'error',
       {
         patterns: [
           {
-            group: [...rooms.slice(i + 1), 'components', 'flasher', 'logviewer'].flatMap(
-              (above) => [`@/${above}/*`, `@/${above}`],
+            group: closed.map((room) =>
+              room.startsWith('!') ? `!@/${room.slice(1)}` : `@/${room}/*`,
             ),
             allowTypeImports: true,
             message: 'This room lies above; see ARCHITECTURE.md.',

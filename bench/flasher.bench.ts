@@ -11,7 +11,7 @@ import { milliseconds } from './measure'
 import type { Bench } from './measure'
 
 declare const chips: typeof import('../test/board/page/usb').chips
-declare const dfu: typeof import('../src/connection/dfuProtocol')
+declare const dfu: typeof import('../src/flasher/dfu/dfuFlasher')
 declare const uart: typeof import('../test/board/page/uart').uart
 declare const flasher: typeof import('./flasherPage')
 
@@ -47,7 +47,7 @@ async function inPage(job: (size: number) => Promise<number>): Promise<number> {
     await page.goto('http://localhost/')
     await page.addScriptTag({ content: await bundle('test/board/page/usb.ts', 'scriptedUsb') })
     await page.addScriptTag({ content: await bundle('test/board/page/uart.ts', 'scriptedUart') })
-    await page.addScriptTag({ content: await bundle('src/connection/dfuProtocol.ts', 'dfu') })
+    await page.addScriptTag({ content: await bundle('src/flasher/dfu/dfuFlasher.ts', 'dfu') })
     await page.addScriptTag({ content: await bundle('bench/flasherPage.ts', 'flasher') })
     return await page.evaluate(job, size)
   } finally {
@@ -74,7 +74,7 @@ const flashing: Bench = {
       }))
       const image = { data, bytes_total: size, end_of_file: true, start_linear_address: 0 }
       const begin = performance.now()
-      const outcome = await dfu.dfuProtocol.connect('usb_1155_57105', image, {
+      const outcome = await dfu.dfuFlasher.connect('usb_1155_57105', image, {
         flashingMessage() {},
         flashProgress() {},
       })

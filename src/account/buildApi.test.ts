@@ -6,6 +6,7 @@ import { useLogStore } from '@/shell/log/store'
 import { startServices } from '../../test/services/startServices'
 import { buildApi } from './buildApi'
 import { credentialStore } from './credentialStore'
+import { loginApi } from './loginApi'
 
 const services = await startServices()
 afterAll(services.close)
@@ -17,7 +18,10 @@ beforeEach(() => {
   sessionStorage.clear()
   services.heard.length = 0
 })
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
 
 const logged = () => useLogStore().entries.map(({ message }) => message)
 
@@ -56,6 +60,44 @@ it('says who asks, if somebody is signed in', async () => {
   await buildApi.loadDeviceFilters()
   expect(services.heard[0]?.headers.authorization).toBe('Bearer short')
   await credentialStore.remove('userToken')
+})
+
+it('waits a moment for a silent login service, once, and then asks without a name', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', async () => Response.json('answer'))
+  let answer = () => {}
+  const silence = new Promise<null>((resolve) => (answer = () => resolve(null)))
+  vi.spyOn(loginApi, 'getAccessToken').mockReturnValueOnce(silence)
+  const first = buildApi.loadDeviceFilters()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(await first).toBe('answer')
+  expect(await buildApi.loadDeviceFilters()).toBe('answer')
+  answer()
+})
+
+it.each([
+  { pause: 25, whole: true },
+  { pause: 31, whole: false },
+])('loads firmware for as long as something comes every $pause s', async ({ pause, whole }) => {
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', async (_: string, { signal }: { signal: AbortSignal }) => {
+    let left = 6
+    const body = new ReadableStream({
+      start(stream) {
+        signal.addEventListener('abort', () => stream.error(signal.reason))
+        setTimeout(function next() {
+          if (signal.aborted) return
+          if (left-- === 0) return stream.close()
+          stream.enqueue(Uint8Array.of(left))
+          setTimeout(next, pause * 1000)
+        })
+      },
+    })
+    return new Response(body)
+  })
+  const loading = buildApi.loadTargetFirmware('/a').catch(() => 'failed')
+  await vi.advanceTimersByTimeAsync(200_000)
+  expect(await loading).toEqual(whole ? Uint8Array.of(5, 4, 3, 2, 1, 0) : 'failed')
 })
 
 it('asks again for the boards after an hour, not before', async () => {

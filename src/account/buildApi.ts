@@ -1,6 +1,7 @@
 import { useAppInfo } from '@/shell/appInfo'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
+import { pause } from '@/shell/pause'
 import { getSessionData, setSessionData } from '@/shell/sessionData'
 import { loginApi } from './loginApi'
 import { bearer, jsonType, serviceAddress } from './services'
@@ -76,17 +77,55 @@ export interface BuildStatus {
 /** How long the lists of boards and releases are taken as they are, in milliseconds. */
 const cacheTime = 3_600_000
 
+/** What is being asked of the login service, and how long everybody together waits for it. */
+let asked: { token: Promise<string | null>; patience: Promise<void> } | undefined
+
+/** Who is signed in gets his firmware also while the login service is silent: as anybody does. */
+async function findToken(): Promise<string | null | void> {
+  asked ??= {
+    token: loginApi.getAccessToken().finally(() => (asked = undefined)),
+    patience: pause(3000),
+  }
+  return Promise.race([asked.token, asked.patience])
+}
+
+/** For how long a service may say nothing, in milliseconds. */
+const longestSilence = 30_000
+
 /** No answer may keep the pilot waiting for ever. */
-async function send(path: string, request: RequestInit = {}, seconds = 30): Promise<Response> {
+async function send(path: string, request: RequestInit = {}): Promise<Response> {
   const address = serviceAddress('build') + path
-  const token = await loginApi.getAccessToken()
+  const token = await findToken()
   const headers = { ...request.headers, 'X-CFG-VER': useAppInfo().version }
-  const signal = AbortSignal.timeout(seconds * 1000)
   return fetch(address, {
+    signal: AbortSignal.timeout(longestSilence),
     ...request,
-    signal,
     headers: { ...headers, ...(token && bearer(token)) },
   })
+}
+
+/** For large files: on a slow line they take their time, but something always comes. */
+async function download(path: string): Promise<Uint8Array | null> {
+  const silence = new AbortController()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const wait = () => {
+    clearTimeout(timer)
+    timer = setTimeout(() => silence.abort(new Error('Nothing comes any more')), longestSilence)
+  }
+  wait()
+  try {
+    const answer = successful(await send(path, { signal: silence.signal }))
+    if (!answer?.body) return null
+    const watched = new TransformStream<Uint8Array, Uint8Array>({
+      transform(piece, reader) {
+        wait()
+        reader.enqueue(piece)
+      },
+    })
+    return new Uint8Array(await new Response(answer.body.pipeThrough(watched)).arrayBuffer())
+  } finally {
+    clearTimeout(timer)
+  }
 }
 
 /** The answer, or null once the pilot has been told that there is none. */
@@ -108,7 +147,7 @@ async function fetchCachedJson<T>(path: string): Promise<T | null> {
   const timeKey = `${address}_LastUpdate`
   const { [dataKey]: cached, [timeKey]: time } = getSessionData([dataKey, timeKey])
   if (cached !== undefined && Date.now() - Number(time) < cacheTime) {
-    writeAppLog(i18n.getMessage('buildServerUsingCached', address))
+    writeAppLog(i18n.getMessage('buildServerUsingCached', address), { quiet: true })
     return cached as T
   }
   const answer = await send(path)
@@ -145,10 +184,7 @@ export const buildApi = {
   requestBuildOptions: (buildKey: string) =>
     fetchJson<{ request?: { options?: string[] } }>(`/api/builds/${part(buildKey)}/json`),
   /** The file at the path that `requestBuild` gave. */
-  async loadTargetFirmware(path: string): Promise<Uint8Array | null> {
-    const answer = successful(await send(path, {}, 120))
-    return answer && new Uint8Array(await answer.arrayBuffer())
-  },
+  loadTargetFirmware: download,
 
   getSupportCommands: () => fetchJson<string[]>('/api/support/commands'),
   /** Gives the number under which the developers find what was sent. */

@@ -2,27 +2,12 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { AndroidDfuTransport } from './dfu/androidDfuTransport'
 import { BrowserUsbTransport } from './dfu/browserUsbTransport'
-import { parseDfuSegment } from './dfu/segment'
 import { DFUAuthRequiredError, DfuProtocol } from './dfuProtocol'
 
 beforeEach(() => {
   for (const level of ['log', 'warn', 'error'] as const) {
     vi.spyOn(console, level).mockImplementation(() => {})
   }
-})
-
-it.each([
-  ['04*016Kg', { num_pages: 4, page_size: 16384, writable: true }],
-  ['01*4096 g', { num_pages: 1, page_size: 4096, writable: true }],
-  ['02*2Mg', { num_pages: 2, page_size: 2097152, writable: true }],
-  ['01*064Ka', { num_pages: 1, page_size: 65536, writable: false }],
-  ['04*016Kc', { num_pages: 4, page_size: 16384, writable: false }],
-  ['128Kg', undefined],
-  ['1*2*3', undefined],
-  ['04*0Kg', undefined],
-  ['*16Kg', undefined],
-])('reads the memory segment %s', (text, segment) => {
-  expect(parseDfuSegment(text)).toEqual(segment)
 })
 
 const dfu = (serialNumber?: string) => ({

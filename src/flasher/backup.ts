@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { serial } from '@/connection/serial'
 import { defaultFileName } from '@/msp/board/defaultFileName'
+import type { FileOwner } from '@/msp/board/defaultFileName'
 import { isDump } from '@/msp/cli/cliCommands'
 import { saveFile } from '@/shell/files/saveFile'
 import { i18n } from '@/shell/i18n'
@@ -103,19 +104,29 @@ async function readSettings(path: string, baudRate: number): Promise<string | un
   return dump && readDump(dump)
 }
 
-/** Gives whether the settings are safe. */
-export async function backUp(path: string, baudRate: number): Promise<boolean> {
+/** Whose settings these are. Only the dump knows: the board has told nobody else. */
+export function ownerOf(dump: string): FileOwner {
+  const find = (line: RegExp) => line.exec(dump)?.[1]?.trim() ?? ''
+  return {
+    identifier: find(/^# (\S+) \/ /m),
+    craft: find(/^(?:set craft_name =|set name =|# name:)(.*)/m),
+    board: find(/^board_name (.*)/m) || find(/^# \S+ \/ (\S+)/m),
+  }
+}
+
+/** Gives the name of the file in which the settings are safe. */
+export async function backUp(path: string, baudRate: number): Promise<string | undefined> {
   const backup = await readSettings(path, baudRate).catch((error: unknown) => {
     console.error('AutoBackup: Aborting -', error)
     return undefined
   })
   if (!backup) {
     writeAppLog(i18n.getMessage('firmwareFlasherBackupInvalidData'))
-    return false
+    return undefined
   }
   lastBackup.value = backup
   return saveFile({
-    name: defaultFileName('cli_backup', 'txt'),
+    name: defaultFileName('cli_backup', 'txt', ownerOf(backup)),
     type: 'TXT',
     pickerId: 'auto-backup-file',
     content: () => backup,

@@ -23,22 +23,37 @@ const plain = (name: string) => name.trim().toLowerCase()
 /** A board may write its name a little differently than the build service. */
 export const isSameBoard = (one: string, other: string) => plain(one) === plain(other)
 
+/** Gives the number of a board, unlike that of any other, if it tells one. */
+export async function readDeviceIdentifier(path: string, baudRate: number): Promise<string> {
+  try {
+    return await withMspLink(path, baudRate, async () => {
+      await MSP.promise(MspCode.MSP_UID)
+      return useFlightControllerStore().config.deviceIdentifier
+    })
+  } catch (error) {
+    console.warn('[BOARD_DETECTOR] The board has not said which one it is:', error)
+    return ''
+  }
+}
+
 /** Gives the name of a board that the application is not connected to, if it tells one. */
 export async function readBoardName(path: string, baudRate: number): Promise<string | undefined> {
   const board = useFlightControllerStore()
-  try {
-    await withMspLink(path, baudRate, async () => {
-      writeAppLog(i18n.getMessage('apiVersionReceived', board.config.apiVersion))
-      if (!board.isApiVersionSupported(oldestVersion)) return
-      await MSP.promise(MspCode.MSP_FC_VARIANT)
-      const isOwn = board.config.flightControllerIdentifier === 'DRVL'
-      if (isOwn && board.isApiVersionSupported(API_VERSION_1_45)) {
-        for (const [code, text] of ofOwnBuild) {
-          await MSP.promise(code, mspHelper.crunch(code, text))
-        }
+  async function ask() {
+    writeAppLog(i18n.getMessage('apiVersionReceived', board.config.apiVersion), { quiet: true })
+    if (!board.isApiVersionSupported(oldestVersion)) return
+    await MSP.promise(MspCode.MSP_FC_VARIANT)
+    const isOwn = board.config.flightControllerIdentifier === 'DRVL'
+    if (isOwn && board.isApiVersionSupported(API_VERSION_1_45)) {
+      for (const [code, text] of ofOwnBuild) {
+        await MSP.promise(code, mspHelper.crunch(code, text))
       }
-      await MSP.promise(MspCode.MSP_BOARD_INFO)
-    })
+    }
+    await MSP.promise(MspCode.MSP_BOARD_INFO)
+  }
+  try {
+    // The options that it was built with are chosen for its next build, too.
+    await withMspLink(path, baudRate, ask, { remember: true })
     return board.config.boardName
   } catch (error) {
     console.error('[BOARD_DETECTOR] The board has not said what it is:', error)

@@ -1,8 +1,8 @@
-import { finishVerification } from '@/connection/dfu/verification'
 import { t } from '@/shell/i18n'
+import { finishVerification } from './dfu/verification'
 import type { FlashOutcome, FlashReport } from './flashReport'
 import type { HexBlock, ParsedHex } from './hexImage'
-import { withLink } from './ownLink'
+import { LinkFailure, withLink } from './ownLink'
 import { BootloaderFailure, UartBootloader } from './uartBootloader'
 
 /** Flashes a board that waits in its chip's own bootloader on a serial port. */
@@ -127,6 +127,9 @@ export async function flashOverUart(
     // The firmware may be in place, and only its start have failed: it starts with the next power.
     if (!isWritten && error instanceof BootloaderFailure) {
       report.flashingMessage(error.message, 'INVALID')
+    }
+    if (!isWritten && error instanceof LinkFailure && error.reason === 'lost') {
+      report.flashingMessage(t('firmwareFlasherDeviceLost'), 'INVALID')
     }
   }
   console.log(logHead, 'Script finished after:', (Date.now() - start) / 1000, 'seconds')

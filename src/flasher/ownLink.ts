@@ -43,8 +43,10 @@ export async function withLink<T>(
   })
   const onReceive = ({ data }: SerialEvents['receive']) => receive(data)
   serial.on('receive', onReceive)
+  let hasOpened = false
   try {
-    if (!(await serial.connect(path, options)) || !serial.connected) {
+    hasOpened = Boolean(await serial.connect(path, options)) && serial.connected
+    if (!hasOpened) {
       writeAppLog(i18n.getMessage('serialPortOpenFail'))
       throw new LinkFailure('not opened')
     }
@@ -54,18 +56,25 @@ export async function withLink<T>(
     isOpen = false
     serial.off('receive', onReceive)
     serial.off('disconnect', lose)
-    await serial.disconnect()
+    const isClean = (await serial.disconnect()) !== false
+    const text = isClean ? 'serialPortClosedOk' : 'serialPortClosedFail'
+    if (hasOpened) writeAppLog(i18n.getMessage(text), { failure: !isClean, quiet: isClean })
   }
 }
 
-/** The same with a board that speaks the protocol; its version is known when the work begins. */
+/**
+ * The same with a board that speaks the protocol; its version is known when the work begins. What the
+ * board has told is forgotten with it, unless somebody still needs that.
+ */
 export async function withMspLink<T>(
   path: string,
   baudRate: number,
   work: (isOpen: () => boolean) => Promise<T>,
+  { remember = false } = {},
 ): Promise<T> {
   demandFreeLink()
-  useFlightControllerStore().resetState()
+  const board = useFlightControllerStore()
+  board.resetState()
   MSP.listen(process_data)
   try {
     const receive = (bytes: Uint8Array) => MSP.read(bytes)
@@ -77,5 +86,6 @@ export async function withMspLink<T>(
   } finally {
     MSP.clearListeners()
     MSP.disconnect_cleanup()
+    if (!remember) board.resetState()
   }
 }

@@ -22,6 +22,8 @@ export interface RebootOptions {
   isLocalFile: boolean
   /** The attached board is another one: whether to go on. */
   confirmBoard: (selected: string, attached: string) => Promise<boolean>
+  /** Hears the number of the board, by which it is known again. */
+  onIdentified?: (deviceIdentifier: string) => void
   /** Has the pilot grant the device, which takes a click. */
   requestDfuPermission: () => Promise<DeviceRecord | undefined>
 }
@@ -42,7 +44,7 @@ async function sendToBootloader(
   onRestart: (how: 'to bootloader' | 'as it was') => void,
 ): Promise<void> {
   const board = useFlightControllerStore()
-  writeAppLog(i18n.getMessage('apiVersionReceived', board.config.apiVersion))
+  writeAppLog(i18n.getMessage('apiVersionReceived', board.config.apiVersion), { quiet: true })
   await MSP.promise(MspCode.MSP_BOARD_INFO)
 
   const selected = options.selectedBoard ?? 'NONE'
@@ -54,7 +56,10 @@ async function sendToBootloader(
   }
   const hasOwn = board.boardHasFlashBootloader()
   const target = hasOwn ? 'deviceRebooting_flashBootloader' : 'deviceRebooting_romBootloader'
-  writeAppLog(i18n.getMessage(target))
+  writeAppLog(i18n.getMessage(target), { quiet: true })
+  // Not every firmware tells.
+  await MSP.promise(MspCode.MSP_UID).catch(() => undefined)
+  options.onIdentified?.(board.config.deviceIdentifier)
   onRestart('to bootloader')
   return restart(hasOwn ? rebootType.BOOTLOADER_FLASH : rebootType.BOOTLOADER)
 }
@@ -96,7 +101,7 @@ export async function rebootToBootloader(
     } catch (error) {
       if (arrived) return arrived
       if (!(error instanceof DFUAuthRequiredError)) throw error
-      writeAppLog(t('stm32UsbDfuNotFound'))
+      writeAppLog(t('stm32UsbDfuNotFound'), { quiet: true })
       return (await dfuProtocol.requestNewDevice()) ?? options.requestDfuPermission()
     }
   }

@@ -33,15 +33,6 @@ async function replay(lines: readonly string[], isOpen: () => boolean): Promise<
   return errors.length
 }
 
-/** Has the board keep what it was told. Else it restarts with what it had before. */
-async function save() {
-  writeAppLog(t('buttonSaving'))
-  const { ok, error } = await saveViaCli()
-  if (ok) return
-  await sendCliCommand('exit').catch((lost) => console.warn('The board may not restart:', lost))
-  throw error
-}
-
 /** Gives how many commands were skipped; throws what the pilot should read when nothing is restored. */
 export async function restore(path: string, baudRate: number, backup: string): Promise<number> {
   let isSaving = false
@@ -59,9 +50,17 @@ export async function restore(path: string, baudRate: number, backup: string): P
       await MSP.promise(MspCode.MSP_UID)
       await mspHelper.disableArming()
       noteChange('mixed')
-      skipped = await replay(ontoDefaults(backup.split(/\r?\n/)), isOpen)
-      isSaving = true
-      await save()
+      try {
+        skipped = await replay(ontoDefaults(backup.split(/\r?\n/)), isOpen)
+        writeAppLog(t('buttonSaving'))
+        isSaving = true
+        const { ok, error } = await saveViaCli()
+        if (!ok) throw error
+      } catch (error) {
+        // It restarts with what it had before.
+        if (isOpen()) await sendCliCommand('exit').catch(console.warn)
+        throw error
+      }
     })
   } catch (error) {
     // The board restarts once it has saved.

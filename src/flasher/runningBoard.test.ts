@@ -9,8 +9,9 @@ import type { DeviceRecord } from '@/connection/transport'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { useConnectionStore } from '@/shell/connection'
 import { fileAccess } from '@/shell/files'
+import { useLogStore } from '@/shell/log/store'
 import { readBoardName } from './boardDetector'
-import { backUp, clearLastBackup, getLastBackup, readDump } from './backup'
+import { backUp, clearLastBackup, getLastBackup, ownerOf, readDump } from './backup'
 import { rebootToBootloader } from './rebootToBootloader'
 import type { RebootOptions } from './rebootToBootloader'
 import { restore } from './restore'
@@ -135,10 +136,32 @@ it.each([
 const saveTo = (file: { name: string; _download: never } | undefined) =>
   vi.spyOn(fileAccess, 'pickSaveFile').mockResolvedValue(file)
 
+it.each([
+  [
+    '# version\n# DRVL / STM32F745 2026.06.1 Jun 12 2026 MSP API: 1.48\nboard_name Wren 7\nset craft_name = Owl ',
+    { identifier: 'DRVL', craft: 'Owl', board: 'Wren 7' },
+  ],
+  [
+    '# DRVL / ROBIN 4.5.1\n# name: Old one',
+    { identifier: 'DRVL', craft: 'Old one', board: 'ROBIN' },
+  ],
+  ['set a = 1', { identifier: '', craft: '', board: '' }],
+])('knows whose settings these are: %j', (dump, owner) => {
+  expect(ownerOf(dump)).toEqual(owner)
+})
+
+it('names a backup after its own craft, whichever board was there before', async () => {
+  await plugIn()
+  useFlightControllerStore().config.boardName = 'the board before'
+  const pick = saveTo(undefined)
+  await backUp('serial_0', 115200)
+  expect(pick.mock.calls[0]?.[0]).toMatch(/^DRVL_cli_backup_OWL_\d+_\d+_TGT_Q9\.txt$/)
+})
+
 it('keeps a whole backup, and is content only when the pilot has it', async () => {
   await plugIn()
   saveTo(undefined)
-  expect(await backUp('serial_0', 115200)).toBe(false)
+  expect(await backUp('serial_0', 115200)).toBeUndefined()
   expect(getLastBackup()).toMatch(/^# version\n[^]*# master$/)
 })
 
@@ -150,7 +173,7 @@ it('brings names back byte by byte', async () => {
   board.firmware.commands.set = () => []
   saveTo({ name: 'backup.txt', _download: undefined as never })
   const write = vi.spyOn(fileAccess, 'writeFile').mockResolvedValue()
-  expect(await backUp('serial_0', 115200)).toBe(true)
+  expect(await backUp('serial_0', 115200)).toBe('backup.txt')
   board.plugIn()
   board.commands.length = 0
   expect(await restore('serial_0', 115200, String(write.mock.calls[0]?.[1]))).toBe(0)
@@ -160,7 +183,7 @@ it('brings names back byte by byte', async () => {
 it('takes the answer to a late request for no backup', async () => {
   const board = await plugIn()
   board.firmware.commands.diff = () => ['# version', '$M>\0\x01\x01']
-  expect(await backUp('serial_0', 115200)).toBe(false)
+  expect(await backUp('serial_0', 115200)).toBeUndefined()
   expect(getLastBackup()).toBeNull()
 })
 
@@ -170,7 +193,7 @@ it('keeps nothing of a dump whose board goes away', async () => {
     setTimeout(() => board.unplug(), 60)
     return ['# version', '# ']
   }
-  expect(await backUp('serial_0', 115200)).toBe(false)
+  expect(await backUp('serial_0', 115200)).toBeUndefined()
   expect(getLastBackup()).toBeNull()
 })
 
@@ -180,6 +203,8 @@ it('brings settings back, and counts what the new firmware refuses', async () =>
   expect(await restore('serial_0', 115200, backup)).toBe(1)
   const commands = ['defaults nosave', 'set align_mag = CW180', 'set gone = 1', 'save']
   expect(board.commands).toEqual(commands)
+  // The next one may be another.
+  expect(useFlightControllerStore().config.apiVersion).toBe('0.0.0')
 })
 
 it.each([
@@ -200,5 +225,6 @@ it.each([
   const board = await plugIn({ api })
   useFlightControllerStore().config.boardName = 'the board before'
   expect(await readBoardName('serial_0', 115200)).toBe(name)
+  expect(useLogStore().entries.at(-1)?.message).toBe('serialPortClosedOk')
   expect(board.requests.map(({ code }) => code)).toEqual(codes)
 })

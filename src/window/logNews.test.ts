@@ -23,6 +23,7 @@ it('shows the last line for a moment, and a failure for longer, whatever follows
   fail('Not saved')
   writeAppLog('One')
   writeAppLog('Two')
+  writeAppLog('The port has closed', { quiet: true })
   expect(shown()).toEqual(['Not saved', 'Two'])
   vi.advanceTimersByTime(4000)
   expect(shown()).toEqual(['Not saved'])

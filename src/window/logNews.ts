@@ -21,6 +21,7 @@ export function useLogNews() {
   }
 
   function show(line: LogEntry) {
+    if (line.quiet) return
     // What a poll finds again and again is news only once.
     const isNews = line.failure || line.message !== lastMessage
     lastMessage = line.message

@@ -53,7 +53,7 @@ test.describe('when the cable is pulled', () => {
     await board.plugIn()
     await load(page, 'wren.hex', hex)
     await flashButton(page).click()
-    await expect(result(page)).toHaveText('Programming: FAILED')
+    await expect(result(page)).toContainText('Programming: FAILED. The flight controller is gone')
     await board.plugIn()
     await flashButton(page).click()
     await expect(result(page)).toHaveText('Programming: SUCCESSFUL')
@@ -112,7 +112,8 @@ test.describe('from a running board', () => {
     // The browser has never seen this board in DFU mode, and shows it only to a pilot who asks.
     const question = page.getByRole('dialog', { name: 'USB DFU not found' })
     await question.getByRole('button', { name: 'find my DFU device' }).click({ timeout: 20_000 })
-    await expect(result(page)).toHaveText('Programming: SUCCESSFUL')
+    await expect(result(page)).toContainText('Programming: SUCCESSFUL')
+    await expect(result(page)).toContainText((await saving).suggestedFilename())
     expect(await chip.read(start, firmware.length)).toEqual(firmware)
     board.commands.length = 0
     board.plugIn()
@@ -138,7 +139,7 @@ test.describe('a board in the bootloader of its serial port', () => {
       await page.getByRole('tab', { name: 'Flash' }).click()
       await page.getByRole('switch', { name: 'No reboot sequence' }).click()
       await flashButton(page).click()
-      await expect(result(page)).toHaveText('Programming: FAILED')
+      await expect(result(page)).toContainText('Programming: FAILED')
       expect(await board.started()).toBeUndefined()
 
       if (what === 'unplug') await board.plugIn()

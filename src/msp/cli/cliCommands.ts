@@ -12,10 +12,7 @@ import { listItems } from './peripherals'
 export const MSP_CLI_MIN_FIRMWARE = '4.5.4'
 
 export function isMspCliSupported(): boolean {
-  const version = useFlightControllerStore().config.flightControllerVersion
-  // Firmware counts months as 06, which a semantic version must not.
-  const semantic = version.replaceAll('_', '-').replace(/\b0+(?=\d)/g, '')
-  return isAtLeast(semantic, MSP_CLI_MIN_FIRMWARE)
+  return isAtLeast(useFlightControllerStore().config.flightControllerVersion, MSP_CLI_MIN_FIRMWARE)
 }
 
 /**

@@ -67,7 +67,7 @@ interface Step {
 }
 
 const tell = <K extends TextKey>(key: K, ...values: ValuesOf<K>) =>
-  writeAppLog(i18n.getMessage(key, ...values))
+  writeAppLog(i18n.getMessage(key, ...values), { quiet: true })
 
 /** Asked first of a board that comes while another one is awaited: they may be of the same make. */
 const whoIsBack: Step = { code: MspCode.MSP_UID, then: leaveStranger }

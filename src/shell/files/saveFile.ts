@@ -14,21 +14,26 @@ interface Wanted {
 }
 
 /**
- * Keeps something in a file where the pilot wants it. Gives whether he has it now; a file that could
- * not be written is told to him.
+ * Keeps something in a file where the pilot wants it. Gives its name, once he has it; a file that
+ * could not be written is told to him.
  */
-export async function saveFile({ name, type, pickerId, content }: Wanted): Promise<boolean> {
+export async function saveFile({
+  name,
+  type,
+  pickerId,
+  content,
+}: Wanted): Promise<string | undefined> {
   const description = t('fileSystemPickerFiles', { typeof: type })
   const extension = `.${type.toLowerCase()}`
   try {
     const picking = fileAccess.pickSaveFile(name, description, extension, pickerId)
     const file = await unlessClosed(picking)
     if (file) await fileAccess.writeFile(file, content())
-    return file !== undefined
+    return file?.name
   } catch (error) {
     console.error(`${name} was not saved:`, error)
     const text = i18n.getMessage('fileNotSaved', { name, reason: errorText(error) })
     writeAppLog(text, { failure: true })
-    return false
+    return undefined
   }
 }

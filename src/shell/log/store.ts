@@ -8,6 +8,8 @@ export interface LogEntry {
   message: string
   /** What the pilot wanted has not happened. */
   failure?: boolean
+  /** Of use only to whoever reads the log. */
+  quiet?: boolean
 }
 
 const capacity = 1000
@@ -32,8 +34,9 @@ export const useLogStore = defineStore('log', () => {
     triggerRef(entries)
   }
 
-  function add(message: string, failure = false) {
-    append({ id: (entries.value.at(-1)?.id ?? 0) + 1, timestamp: timestamp(), message, failure })
+  function add(message: string, failure = false, quiet = false) {
+    const id = (entries.value.at(-1)?.id ?? 0) + 1
+    append({ id, timestamp: timestamp(), message, failure, quiet })
   }
 
   function clear() {
@@ -44,9 +47,9 @@ export const useLogStore = defineStore('log', () => {
 })
 
 /**
- * Tells the pilot something, in the status log. The message may hold HTML. A failure stays in view for
- * a while also where the log is closed.
+ * Tells the pilot something, in the status log. The message may hold HTML. Where the log is closed it
+ * comes into view for a moment, a failure for longer, and what is quiet not at all.
  */
-export function writeAppLog(message: string, { failure = false } = {}): void {
-  if (getActivePinia()) useLogStore().add(message, failure)
+export function writeAppLog(message: string, { failure = false, quiet = false } = {}): void {
+  if (getActivePinia()) useLogStore().add(message, failure, quiet)
 }

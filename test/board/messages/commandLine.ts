@@ -107,6 +107,7 @@ export const subject = (): Subject => ({
       return [
         '# version',
         `# ${options.identifier} / TGT_Q9 ${options.firmware} MSP API: ${options.api}`,
+        `# name: ${String.fromCharCode(...settings.read(10))}`,
         '',
         '# master',
         ...changes.map(([name, setting]) => `set ${describe(name, setting, board)}`),

@@ -3,6 +3,7 @@ import type { DeviceDescription } from '@/connection/deviceHandler'
 import { backUp } from '@/flasher/backup'
 import type { FlashReport } from '@/flasher/flashReport'
 import { i18n, t } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
 import { isAndroidShell } from '@/shell/platform'
 import { getConfig } from '@/shell/settings'
@@ -40,11 +41,14 @@ export async function backUpFirst(
     if (!wanted) return path
   }
   progress.flashingMessage(t('firmwareFlasherBackingUp'), 'NEUTRAL')
-  if (!(await backUp(path, DeviceHandler.devicePicker.selectedBauds))) {
+  const file = await backUp(path, DeviceHandler.devicePicker.selectedBauds)
+  if (!file) {
     progress.flashingMessage(t('firmwareFlasherCanceledBackup'), 'INVALID')
     return undefined
   }
   state.backedUpBoard = board
+  state.backupFile = file
+  writeAppLog(i18n.getMessage('firmwareFlasherBackupKept', { file }), { quiet: true })
   const again = await findAgain(board)
   if (again) DeviceHandler.devicePicker.selectedDevice = again
   else progress.flashingMessage(t('portsSelectNone'), 'INVALID')

@@ -47,19 +47,20 @@ it('lists the boards by how far they can be trusted, and finds them by a part of
 
 const releases = [
   { release: 'nightly', type: 'Stable' },
+  { release: '2026.03.1', type: 'Stable' },
   { release: '4.5.2', type: 'Stable' },
   { release: '4.5.10', type: 'Stable' },
   { release: '4.5.11', type: 'Stable', withdrawn: true },
-  { release: '2026.6.0-RC1', type: 'ReleaseCandidate' },
-  { release: '2026.6.0-RC1+2', type: 'ReleaseCandidate' },
+  { release: '2026.06.0-RC1', type: 'ReleaseCandidate' },
+  { release: '2026.06.0-RC1+2', type: 'ReleaseCandidate' },
   { release: '2026.12.0', type: 'Unstable' },
   { release: '2027.6.0', type: 'Secret' },
 ] as Release[]
 
 it.each([
-  [0, ['4.5.10', '4.5.2', 'nightly']],
-  [1, ['2026.6.0-RC1+2', '2026.6.0-RC1', '4.5.10', '4.5.2', 'nightly']],
-  [2, ['2026.12.0', '2026.6.0-RC1+2', '2026.6.0-RC1', '4.5.10', '4.5.2', 'nightly']],
+  [0, ['2026.03.1', '4.5.10', '4.5.2', 'nightly']],
+  [1, ['2026.06.0-RC1+2', '2026.06.0-RC1', '2026.03.1', '4.5.10', '4.5.2', 'nightly']],
+  [2, ['2026.12.0', '2026.06.0-RC1+2', '2026.06.0-RC1', '2026.03.1', '4.5.10', '4.5.2', 'nightly']],
 ])('offers by build type %i, newest first: %j', (buildType, offered) => {
   expect(offeredReleases(releases, buildType).map(({ release }) => release)).toEqual(offered)
 })

@@ -5,6 +5,7 @@ import { addresses } from '@/shell/addresses'
 import { isExpertMode } from '@/shell/expertMode'
 import { t } from '@/shell/i18n'
 import { getConfig } from '@/shell/settings'
+import { toSemantic } from '@/shell/versions'
 
 /** Which boards and releases there are to choose from. */
 
@@ -133,9 +134,10 @@ export function highestBuildType({ showDevelopmentReleases }: BoardSelection): n
 const leastBuildType: Record<string, number> = { Stable: 0, ReleaseCandidate: 1, Unstable: 2 }
 
 /** Newest first; what bears no version comes last. */
-function byVersion(a: Release, b: Release): number {
-  if (valid(a.release) && valid(b.release)) return compareBuild(b.release, a.release)
-  return Number(Boolean(valid(b.release))) - Number(Boolean(valid(a.release)))
+function byVersion(...releases: [Release, Release]): number {
+  const [a = '', b = ''] = releases.map(({ release }) => toSemantic(release))
+  if (valid(a) && valid(b)) return compareBuild(b, a)
+  return Number(Boolean(valid(b))) - Number(Boolean(valid(a)))
 }
 
 export const offeredReleases = (releases: readonly Release[], buildType: number) =>

@@ -129,7 +129,9 @@ async function detectBoard(state: FlasherState): Promise<void> {
   const { selectedDevice, selectedBauds } = DeviceHandler.devicePicker
   if (!isSerialPort(selectedDevice)) return fail(i18n.getMessage('firmwareFlasherNoValidPort'))
 
-  writeAppLog(i18n.getMessage('firmwareFlasherDetectBoardQuery'))
+  // The page shows both by itself.
+  const note = (text: string) => writeAppLog(text, { quiet: true })
+  note(i18n.getMessage('firmwareFlasherDetectBoardQuery'))
   state.isLoading = connection.connectLock = true
   const boardName = await readBoardName(selectedDevice, selectedBauds)
   state.isLoading = connection.connectLock = false
@@ -139,7 +141,7 @@ async function detectBoard(state: FlasherState): Promise<void> {
     const text = 'firmwareFlasherBoardVerficationTargetNotAvailable'
     return fail(i18n.getMessage(text, { boardName }))
   }
-  writeAppLog(i18n.getMessage('firmwareFlasherBoardVerificationSuccess', { boardName }))
+  note(i18n.getMessage('firmwareFlasherBoardVerificationSuccess', { boardName }))
   await onBoardChange(state, found.target)
 }
 

@@ -47,10 +47,12 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-type Answer = BuildStatus | null | Promise<null>
+type Answer = BuildStatus | null | Promise<BuildStatus | null>
 const queued = { status: 'queued' }
 const success = { status: 'success', configuration: ['set a = 2'], commitHash: '9f3c1ab' }
 const silence = new Promise<null>(() => {})
+const late = (seconds: number, answer: BuildStatus) =>
+  new Promise<BuildStatus>((resolve) => setTimeout(() => resolve(answer), seconds * 1000))
 
 /** What the service says when it is asked for the nth time. */
 function script(answer: (time: number) => Answer) {
@@ -78,6 +80,12 @@ it.each<{ what: string; answer: (time: number) => Answer; seconds: number; ends:
     what: 'is built',
     answer: (time) => [queued, queued, { ...queued, timeOut: 60 }, success][time - 1] ?? null,
     seconds: 15,
+    ends: 'Success',
+  },
+  {
+    what: 'is built while every answer takes its time',
+    answer: (time) => (time < 3 ? late(12, queued) : late(12, success)),
+    seconds: 44,
     ends: 'Success',
   },
   {

@@ -82,16 +82,17 @@ async function waitForBuild(cloudBuild: CloudBuild, key: string): Promise<BuildS
   let ticks = 1
   let timeOut = 120
   let hasStarted = false
+  /** On a slow line an answer takes longer than a tick, and counts all the same. */
+  let asked: Promise<BuildStatus | null> | undefined
   for (;;) {
     await nextTick
     if (cloudBuild.isAbandoned) return 'FailCancel'
     nextTick = tick()
     ticks++
-    // What has not come until the next tick counts as silence.
-    const status = await Promise.race([
-      answerOf(buildApi.requestBuildStatus(key), ['status']),
-      nextTick,
-    ])
+    asked ??= answerOf(buildApi.requestBuildStatus(key), ['status']).finally(
+      () => (asked = undefined),
+    )
+    const status = await Promise.race([asked, nextTick])
     if (!status) console.warn(logHead, 'No status response received')
     if (status?.timeOut) {
       if (!hasStarted) ticks = 1

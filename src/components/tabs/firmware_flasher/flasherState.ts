@@ -63,6 +63,8 @@ export interface FlasherState {
 
   /** Whose settings can be given back. */
   backedUpBoard: DeviceDescription | null
+  /** Where they are for good, until this board has its firmware and the next flash begins. */
+  backupFile: string | null
   restoreInProgress: boolean
   restoreCompleted: boolean
 
@@ -97,6 +99,7 @@ export function createFlasherState(): FlasherState {
     lastFlashResult: null,
     question: null,
     backedUpBoard: null,
+    backupFile: null,
     restoreInProgress: false,
     restoreCompleted: false,
     noRebootSequence: Boolean(settings.no_reboot_sequence),

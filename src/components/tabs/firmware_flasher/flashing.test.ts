@@ -5,6 +5,7 @@ import { anyFirmware, hexFile } from '../../../../test/board/chip/hexFile'
 import type { TargetRecord } from '@/account/buildApi'
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { serial } from '@/connection/serial'
+import { dfuFlasher } from '@/flasher/dfu/dfuFlasher'
 import type { FlashOutcome } from '@/flasher/flashReport'
 import { rebootToBootloader } from '@/flasher/rebootToBootloader'
 import { useConnectionStore } from '@/shell/connection'
@@ -18,7 +19,7 @@ vi.mock('@/flasher/rebootToBootloader', () => ({
   rebootToBootloader: vi.fn(async () => ({ path: 'usb_A' })),
 }))
 
-const { devicePicker, dfuProtocol } = DeviceHandler
+const { devicePicker } = DeviceHandler
 const start = 0x08000000
 let state: FlasherState
 
@@ -42,7 +43,7 @@ function load(target?: TargetRecord) {
 }
 
 const run = (outcome: FlashOutcome | Error) =>
-  vi.spyOn(dfuProtocol, 'connect').mockImplementation(async () => {
+  vi.spyOn(dfuFlasher, 'connect').mockImplementation(async () => {
     if (outcome instanceof Error) throw outcome
     return outcome
   })
@@ -94,6 +95,31 @@ it('puts the defaults of the chosen board into a file, which is then for that bo
     const image = connect.mock.lastCall?.[1]
     expect(new TextDecoder().decode(image?.data[1]?.data)).toBe(`# Dravolinex\n# ${target}\0`)
   }
+})
+
+it.each([false, true])(
+  'asks before it does so for a board that cannot say what it is: %s',
+  async (yes) => {
+    load()
+    state.targetDetail = { target: 'WREN', configuration: ['resource'] } as TargetRecord
+    setDefaultConfig(state)
+    const connect = run('success')
+    const running = flashFirmware(state)
+    await vi.waitFor(() => expect(state.question?.text).toBe('firmwareFlasherConfirmDefaults'))
+    state.question?.answer(yes)
+    await running
+    expect(connect).toHaveBeenCalledTimes(Number(yes))
+  },
+)
+
+it('has the browser ask before it closes the page, as long as it flashes', async () => {
+  load()
+  run('success')
+  const closes = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const running = flashFirmware(state)
+  expect(closes()).toBe(false)
+  await running
+  expect(closes()).toBe(true)
 })
 
 it('does not flash half of what was asked for, but all of it without the rest', async () => {
@@ -150,13 +176,17 @@ it.each([
   expect(state.firmware !== null).toBe(kept)
 })
 
-it('flashes on connect when that is switched on, and only once', async () => {
+it('flashes on connect when that is switched on, in view and only once', async () => {
   load()
   const connect = run('success')
   onDeviceAdded(state)
   state.flashOnConnect = true
+  state.activeFlasherStep = 'board-build'
+  // It was plugged in all the time.
+  onDeviceRemoved(state, 'usb_A')
   onDeviceAdded(state)
-  await vi.waitFor(() => expect(state.flashOnConnect).toBe(false))
+  await vi.waitFor(() => expect(state.lastOutcome).toBe('success'))
+  expect([state.flashOnConnect, state.activeFlasherStep]).toEqual([false, 'flash'])
   onDeviceAdded(state)
   expect(connect).toHaveBeenCalledTimes(1)
 })

@@ -1,6 +1,7 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { clearLastBackup } from '@/flasher/backup'
 import { insertConfig } from '@/flasher/customDefaults'
+import { dfuFlasher } from '@/flasher/dfu/dfuFlasher'
 import { flashEspBinary } from '@/flasher/espFlasher'
 import { flashOverUart } from '@/flasher/flashOverUart'
 import type { FlashOutcome, FlashReport } from '@/flasher/flashReport'
@@ -13,7 +14,7 @@ import { writeAppLog } from '@/shell/log/store'
 import { getSessionData, setSessionData } from '@/shell/sessionData'
 import { backUpFirst } from './backUpFirst'
 import { ask, flashingMessage, flashProgress } from './flasherState'
-import type { FlasherState } from './flasherState'
+import type { FlasherState, FlashMessage } from './flasherState'
 import { clearBoardConfig, clearBufferedFirmware, saveFirmware } from './loadFirmware'
 
 /** What happens behind the flash button. */
@@ -24,9 +25,12 @@ const { devicePicker, dfuProtocol } = DeviceHandler
 export const isSerialPort = (path: string) =>
   DeviceHandler.currentSerialPorts.some((port) => port.path === path)
 
+/** Has the browser ask before it closes or reloads the page: half a firmware does not start. */
+const keepPage = (event: BeforeUnloadEvent) => event.preventDefault()
+
 /**
  * The one frame of everything that works on a chip: nothing else can be started meanwhile, a failure
- * is always told, and at the end all can be used again. It outlives the tab.
+ * is always told, where the pilot sees it, and at the end all can be used again. It outlives the tab.
  */
 async function run(
   state: FlasherState,
@@ -39,6 +43,8 @@ async function run(
   connection.flashingInProgress = true
   state.lastFlashResult = null
   state.lastOutcome = null
+  state.activeFlasherStep = 'flash'
+  addEventListener('beforeunload', keepPage)
   let isTold = false
   const report: FlashReport = {
     flashingMessage(text, type) {
@@ -61,11 +67,14 @@ async function run(
     report.flashingMessage(t('stm32ProgrammingFailed'), 'INVALID')
   }
   state.question?.answer(false)
-  state.message = before
+  // What was flashed may have gone with its board.
+  const none: FlashMessage = { text: t('firmwareFlasherFirmwareNotLoaded'), type: 'NEUTRAL' }
+  state.message = state.firmware ? before : none
   state.flashProgressValue = 0
   state.lastOutcome = outcome
   state.isRunning = false
   connection.flashingInProgress = false
+  removeEventListener('beforeunload', keepPage)
 }
 
 const reportUse = (action: string, filename: string) =>
@@ -73,10 +82,13 @@ const reportUse = (action: string, filename: string) =>
 
 /** Flashes the loaded firmware, whatever kind it is. */
 export async function flashFirmware(state: FlasherState, { onConnect = false } = {}) {
+  const isNewBoard = state.lastOutcome === 'success'
   await run(state, async (progress) => {
     const { firmware } = state
+    state.flashOnConnect = false
     state.restoreCompleted = false
     clearLastBackup()
+    if (isNewBoard) state.backupFile = null
     if (!firmware) {
       progress.flashingMessage(t('firmwareFlasherFirmwareNotLoaded'), 'INVALID')
       return 'failed'
@@ -110,9 +122,11 @@ export async function flashFirmware(state: FlasherState, { onConnect = false } =
       progress.flashingMessage(t('firmwareFlasherConfigTooLarge'), 'INVALID')
       return 'failed'
     }
+    // A running board says itself what it is, before it is flashed.
+    const added = firmware.target || isRunningBoard ? undefined : configured.target
+    if (added && !(await confirmDefaults(state, added.target))) return 'ended'
     return flashImage(state, configured, path, progress)
   })
-  state.flashOnConnect = false
 }
 
 type ChipFirmware = Extract<Firmware, { type: 'HEX' }>
@@ -160,6 +174,9 @@ async function flashImage(
       isLocalFile: !target,
       confirmBoard: (selected: string, attached: string) => confirmBoard(state, selected, attached),
       requestDfuPermission: () => requestDfuPermission(state),
+      onIdentified(deviceIdentifier: string) {
+        if (state.backedUpBoard) state.backedUpBoard.deviceIdentifier = deviceIdentifier
+      },
     }
     const device = await rebootToBootloader(
       selectedDevice,
@@ -184,7 +201,7 @@ async function flashImage(
     return 'failed'
   }
   reportUse('DFU Flashing', name)
-  return dfuProtocol.connect(path, image, { ...progress, erase_chip: state.eraseChip })
+  return dfuFlasher.connect(path, image, { ...progress, erase_chip: state.eraseChip })
 }
 
 const day = 86_400_000
@@ -214,6 +231,14 @@ const confirmBoard = (state: FlasherState, selected_board: string, verified_boar
     no: t('firmwareFlasherButtonAbort'),
   })
 
+const confirmDefaults = (state: FlasherState, board: string) =>
+  ask(state, {
+    title: t('warningTitle'),
+    text: i18n.getMessage('firmwareFlasherConfirmDefaults', { board }),
+    yes: t('firmwareFlasherButtonContinue'),
+    no: t('firmwareFlasherButtonAbort'),
+  })
+
 /** Browsers let a page ask for a device only in answer to a click. */
 async function requestDfuPermission(state: FlasherState) {
   const wanted = await ask(state, {
@@ -232,7 +257,7 @@ export async function handleExitDfu(state: FlasherState): Promise<void> {
     progress.flashingMessage(t('firmwareFlasherExitDfu'), 'NEUTRAL')
     const device = await dfuProtocol.requestPermission()
     if (!device) return 'ended'
-    const outcome = await dfuProtocol.exitDfu(device.path, progress)
+    const outcome = await dfuFlasher.exitDfu(device.path, progress)
     // A device that stays where it is can be seen to do so.
     return outcome === 'failed' ? 'ended' : outcome
   })
@@ -247,12 +272,12 @@ export function onDeviceAdded(state: FlasherState): void {
 
 /**
  * The selected device is gone, and the firmware with it: the next board may be another one. After a
- * failure the pilot wants to flash the same again.
+ * failure the pilot wants to flash the same again, and with "flash on connect" whatever comes.
  */
 export function onDeviceRemoved(state: FlasherState, path: string): void {
   const isNeeded = state.lastOutcome !== null && state.lastOutcome !== 'success'
   const isBusy = useConnectionStore().flashingInProgress
-  if (!path.startsWith('usb') || isBusy || isNeeded) return
+  if (!path.startsWith('usb') || isBusy || isNeeded || state.flashOnConnect) return
   clearBufferedFirmware(state)
   flashingMessage(state, t('firmwareFlasherLoadFirmwareFile'), 'NEUTRAL')
 }

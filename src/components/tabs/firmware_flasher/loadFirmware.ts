@@ -191,5 +191,5 @@ export async function saveFirmware({ firmware }: FlasherState): Promise<boolean>
   if (!firmware) return false
   const { name, type } = firmware
   const content = () => (type === 'HEX' ? firmware.text : new Uint8Array(firmware.bytes))
-  return saveFile({ name, type, pickerId, content })
+  return (await saveFile({ name, type, pickerId, content })) !== undefined
 }

@@ -1,5 +1,6 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { getLastBackup } from '@/flasher/backup'
+import { readDeviceIdentifier } from '@/flasher/boardDetector'
 import { restore } from '@/flasher/restore'
 import { useConnectionStore } from '@/shell/connection'
 import { useDialog } from '@/shell/dialogs/useDialog'
@@ -21,17 +22,25 @@ export async function handleRestoreBackup(state: FlasherState): Promise<void> {
   const backup = getLastBackup()
   if (!backup) return void openInfo(t('warningTitle'), t('firmwareFlasherNoBackupAvailable'))
   const title = t('firmwareFlasherRestoreBackupTitle')
-  if (!(await showYesNo(title, i18n.getMessage('firmwareFlasherRestoreBackupConfirm')))) return
+  const file = state.backupFile ?? ''
+  const question = i18n.getMessage('firmwareFlasherRestoreBackupConfirm', { file })
+  if (!(await showYesNo(title, question))) return
 
   // Another board may be selected while the flashed one restarts.
-  const board = DeviceHandler.findDescribedDevice(state.backedUpBoard)
+  const { backedUpBoard } = state
+  const board = DeviceHandler.findDescribedDevice(backedUpBoard)
   if (!board) return void openInfo(t('warningTitle'), t('portsSelectNone'))
   const connection = useConnectionStore()
   connection.connectLock = true
   state.restoreInProgress = true
   const wait = showWait(title)
   try {
-    const count = await restore(board.path, DeviceHandler.devicePicker.selectedBauds, backup)
+    const { selectedBauds } = DeviceHandler.devicePicker
+    // Boards of one make look alike until they are asked. Who does not tell is taken for the right one.
+    const wanted = backedUpBoard?.deviceIdentifier
+    const attached = wanted && (await readDeviceIdentifier(board.path, selectedBauds))
+    if (attached && attached !== wanted) throw new Error(t('firmwareFlasherRestoreOtherBoard'))
+    const count = await restore(board.path, selectedBauds, backup)
     state.restoreCompleted = true
     writeAppLog(
       count > 0

@@ -1,3 +1,4 @@
+import { toSemantic } from '@/shell/versions'
 import type { PresetEntry, PresetsRepository } from './presetsRepository'
 
 export interface PresetFilters {
@@ -38,10 +39,11 @@ export function filterChoices(repositories: readonly PresetsRepository[]) {
 }
 
 /** Whether a preset for one version of the firmware suits another: 4.5 suits 4.5.2, but not 4.50. */
-export const isVersionFor = (version: string, boardVersion: string) =>
-  version !== '' &&
-  boardVersion.startsWith(version) &&
-  !/^\d/.test(boardVersion.slice(version.length))
+export function isVersionFor(presetVersion: string, boardVersion: string): boolean {
+  const version = toSemantic(presetVersion)
+  const own = toSemantic(boardVersion)
+  return version !== '' && own.startsWith(version) && !/^\d/.test(own.slice(version.length))
+}
 
 export const matchingFirmwareVersions = (versions: string[], boardVersion: string) =>
   versions.filter((version) => isVersionFor(version, boardVersion))

@@ -9,6 +9,7 @@ test.each([
   ['4.5', '4.5.2', true],
   ['2025.1', '2025.12.0', false],
   ['2025.12', '2025.12.0', true],
+  ['2026.6', '2026.06.1', true],
   ['4.5', '4.50.1', false],
   ['', '4.5.2', false],
 ])('a preset for %s suits a board with %s: %s', (version, board, suits) => {

@@ -1,4 +1,4 @@
-import { coerce, gte } from 'semver'
+import { isAtLeast } from '@/shell/versions'
 import { solveMagAlignment, solutionMatrix, type AlignmentSolution } from './alignment'
 import { checkCoverage3d, fitSphere } from './coverage'
 import { fitEllipsoid, type EllipsoidFit } from './ellipsoid'
@@ -70,8 +70,6 @@ export function runFullMagCalibration({
 /** Older firmware turns by the inverse of custom angles. */
 export const CUSTOM_MAG_ALIGNMENT_MIN_FIRMWARE = '2026.6.0'
 
-export function supportsCustomMagAlignment(firmwareVersion?: string | null): boolean {
-  // A version such as 2026.06.0 has a zero that versions must not have.
-  const version = coerce(firmwareVersion?.replace(/\b0+(?=\d)/g, ''))
-  return version !== null && gte(version, CUSTOM_MAG_ALIGNMENT_MIN_FIRMWARE)
-}
+/** Its release candidates have it, too. */
+export const supportsCustomMagAlignment = (firmwareVersion?: string | null): boolean =>
+  isAtLeast(firmwareVersion, `${CUSTOM_MAG_ALIGNMENT_MIN_FIRMWARE}-0`)

@@ -6,10 +6,11 @@ import type { DfuOptions } from '../../../test/board/chip/dfu'
 import { smallFlash } from '../../../test/board/chip/flash'
 import type { Memory } from '../../../test/board/chip/flash'
 import { anyFirmware } from '../../../test/board/chip/hexFile'
-import type { ParsedHex } from '@/flasher/hexImage'
+import { AndroidDfuTransport } from '@/connection/dfu/androidDfuTransport'
+import { DfuProtocol } from '@/connection/dfuProtocol'
 import { bytesToHex, hexToBytes } from '@/shell/bytes'
-import { DfuProtocol } from '../dfuProtocol'
-import { AndroidDfuTransport } from './androidDfuTransport'
+import type { ParsedHex } from '../hexImage'
+import { DfuFlasher } from './dfuFlasher'
 
 const start = 0x08000000
 const data = anyFirmware(700)
@@ -77,10 +78,11 @@ async function attach(options: Partial<DfuOptions> = {}, refuses?: string) {
     }
   }
   const messages: string[] = []
+  const flasher = new DfuFlasher(protocol)
   const flash = (...addresses: number[]) => {
     const blocks = addresses.map((address) => ({ address, data, bytes: data.length }))
     const image = { data: blocks, bytes_total: blocks.length * data.length } as unknown as ParsedHex
-    return protocol.connect('usb_1002', image, {
+    return flasher.connect('usb_1002', image, {
       flashingMessage: (text, type) => text && messages.push(`${type} ${text}`),
       flashProgress() {},
     })

@@ -1,4 +1,4 @@
-import type { FlashMessageType } from '@/flasher/flashReport'
+import type { FlashMessageType } from '../flashReport'
 import { t } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -14,7 +14,7 @@ const readUnprotect = 0x92
 
 /** Tells the pilot in the status log and beside the progress. */
 export function tellBoth(report: RunReport, key: TextKeyWith, type: FlashMessageType): void {
-  writeAppLog(t(key))
+  writeAppLog(t(key), { quiet: true })
   report.flashingMessage(t(key), type)
 }
 
@@ -23,7 +23,7 @@ export async function isReadProtected(dfu: DfuRequests, options: MemoryRegion): 
   await dfu.clearStatus()
   const pointer = await dfu.loadAddress(options.start_address)
   if (pointer.state === state.dfuERROR && pointer.status === dfuStatus.errVENDOR) {
-    writeAppLog(t('stm32AddressLoadFailed'))
+    writeAppLog(t('stm32AddressLoadFailed'), { quiet: true })
     await dfu.clearStatus()
     return true
   }
@@ -41,7 +41,7 @@ export async function isReadProtected(dfu: DfuRequests, options: MemoryRegion): 
   if (isWhole && after.state === state.dfuUPLOAD_IDLE) {
     console.log('Option bytes read successfully')
     console.log('Chip does not appear read protected')
-    writeAppLog(t('stm32NotReadProtected'))
+    writeAppLog(t('stm32NotReadProtected'), { quiet: true })
     await dfu.clearStatus()
     return false
   }

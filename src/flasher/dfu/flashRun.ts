@@ -1,5 +1,5 @@
-import type { FlashOutcome, FlashReport } from '@/flasher/flashReport'
-import type { HexBlock, ParsedHex } from '@/flasher/hexImage'
+import type { FlashOutcome, FlashReport } from '../flashReport'
+import type { HexBlock, ParsedHex } from '../hexImage'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { collectFlashTargets, hasPlaceFor, pagesToErase, readChipInfo, totalSize } from './memory'
@@ -76,7 +76,8 @@ export async function flashImage(
   const chip = await readChip(transport)
   const memory = primaryMemory(chip)
   if (!memory) throw new DfuFailure('Failed to detect internal or external flash')
-  writeAppLog(i18n.getMessage('dfu_device_flash_info', String(memory.total_size / 1024)))
+  const size = String(memory.total_size / 1024)
+  writeAppLog(i18n.getMessage('dfu_device_flash_info', size), { quiet: true })
 
   const targets = collectFlashTargets(chip, memory, image)
   const dfu = new DfuRequests(transport, targets)
@@ -110,7 +111,8 @@ export async function flashImage(
   }
   const erased = pages.reduce((sum, { size }) => sum + size, 0)
   console.log('[USB DFU] Erase: complete')
-  writeAppLog(i18n.getMessage('dfu_erased_kilobytes', String(erased / 1024)))
+  const kilobytes = String(erased / 1024)
+  writeAppLog(i18n.getMessage('dfu_erased_kilobytes', kilobytes), { quiet: true })
 
   report.flashingMessage(t('stm32Flashing'), 'FLASHING')
   let sent = 0

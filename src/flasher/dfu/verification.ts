@@ -1,4 +1,4 @@
-import type { HexBlock, ParsedHex } from '@/flasher/hexImage'
+import type { HexBlock, ParsedHex } from '../hexImage'
 import { t } from '@/shell/i18n'
 import { notifyPilot } from '@/shell/notifications'
 import type { RunReport } from './flashRun'

@@ -1,9 +1,24 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { isBlockUsable, readChipInfo } from './memory'
+import { parseDfuSegment } from './segment'
 
 beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+
+it.each([
+  ['04*016Kg', { num_pages: 4, page_size: 16384, writable: true }],
+  ['01*4096 g', { num_pages: 1, page_size: 4096, writable: true }],
+  ['02*2Mg', { num_pages: 2, page_size: 2097152, writable: true }],
+  ['01*064Ka', { num_pages: 1, page_size: 65536, writable: false }],
+  ['04*016Kc', { num_pages: 4, page_size: 16384, writable: false }],
+  ['128Kg', undefined],
+  ['1*2*3', undefined],
+  ['04*0Kg', undefined],
+  ['*16Kg', undefined],
+])('reads the memory segment %s', (text, segment) => {
+  expect(parseDfuSegment(text)).toEqual(segment)
 })
 
 /** Each region as its start and its runs of pages. */

@@ -1,4 +1,4 @@
-import type { HexBlock, ParsedHex } from '@/flasher/hexImage'
+import type { HexBlock, ParsedHex } from '../hexImage'
 import { parseDfuSegment } from './segment'
 import type { DfuSegment } from './segment'
 

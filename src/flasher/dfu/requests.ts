@@ -1,8 +1,12 @@
 import { pause } from '@/shell/pause'
-import type { DeviceRecord } from '../transport'
+import type { DeviceRecord } from '@/connection/transport'
 import { memoryFor } from './memory'
 import type { MemoryRegion } from './memory'
-import type { ControlResult, ControlSetup, DfuFunctionalDescriptor } from './usbTransport'
+import type {
+  ControlResult,
+  ControlSetup,
+  DfuFunctionalDescriptor,
+} from '@/connection/dfu/usbTransport'
 
 /** What a run needs of a USB transport. */
 export interface DfuTransport {

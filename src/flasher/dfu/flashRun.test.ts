@@ -9,9 +9,11 @@ import { smallFlash } from '../../../test/board/chip/flash'
 import type { Memory } from '../../../test/board/chip/flash'
 import { ScriptedUsb } from '../../../test/board/chip/usb'
 import type { Plug } from '../../../test/board/chip/usb'
-import type { ParsedHex } from '@/flasher/hexImage'
-import { DfuProtocol } from '../dfuProtocol'
-import { BrowserUsbTransport } from './browserUsbTransport'
+import { BrowserUsbTransport } from '@/connection/dfu/browserUsbTransport'
+import { DfuProtocol } from '@/connection/dfuProtocol'
+import { useLogStore } from '@/shell/log/store'
+import type { ParsedHex } from '../hexImage'
+import { DfuFlasher } from './dfuFlasher'
 
 const start = 0x08000000
 const pageSize = 16384
@@ -39,6 +41,7 @@ function attach(options: Partial<DfuOptions> = {}, plug: Plug = {}) {
   const usb = new ScriptedUsb()
   vi.stubGlobal('navigator', { usb, userAgent: 'Linux' })
   const protocol = new DfuProtocol(new BrowserUsbTransport())
+  const flasher = new DfuFlasher(protocol)
   const chip = new DfuChip(options)
   const old = (length: number) => new Uint8Array(length).fill(0x55)
   for (const { start, pages } of chip.options.memories) {
@@ -50,7 +53,7 @@ function attach(options: Partial<DfuOptions> = {}, plug: Plug = {}) {
   const progress: number[] = []
   async function flash(firmware: ReturnType<typeof image>, erase_chip = false) {
     const [device] = await protocol.getDevices()
-    return protocol.connect(device?.path ?? '', firmware, {
+    return flasher.connect(device?.path ?? '', firmware, {
       erase_chip,
       flashingMessage: (text, type) => text && messages.push(`${type} ${text}`),
       flashProgress: (percent) => progress.push(percent),
@@ -59,7 +62,7 @@ function attach(options: Partial<DfuOptions> = {}, plug: Plug = {}) {
   /** Whether a stretch of the flash still holds the old firmware. */
   const isOld = (address: number, length: number) =>
     chip.flash.read(address, length).every((byte) => byte === 0x55)
-  return { usb, chip, protocol, messages, progress, flash, isOld }
+  return { usb, chip, protocol, flasher, messages, progress, flash, isOld }
 }
 
 const success = [
@@ -168,11 +171,26 @@ it('takes one run at a time', async () => {
 })
 
 it('has a board start the firmware that it holds', async () => {
-  const { chip, protocol, isOld } = attach()
+  const { chip, protocol, flasher, isOld } = attach()
   const [device] = await protocol.getDevices()
   const report = { flashingMessage() {}, flashProgress() {} }
-  expect(await protocol.exitDfu(device?.path ?? '', report)).toBe('success')
+  expect(await flasher.exitDfu(device?.path ?? '', report)).toBe('success')
   expect([chip.started, isOld(start, pageSize)]).toEqual([start, true])
+})
+
+it('says what to do when the device is gone', async () => {
+  const { flash, messages } = attach({ fault: { at: 40, what: 'unplug' } })
+  expect(await flash(image({ address: start, data: anyFirmware(9000) }))).toBe('failed')
+  expect(messages.at(-1)).toBe('INVALID firmwareFlasherDeviceLost')
+})
+
+it('sees no failure in a device that has left before it was closed', async () => {
+  const { protocol, flash } = attach()
+  const close = vi.spyOn(protocol.transport, 'close').mockRejectedValue(new Error('Gone'))
+  expect(await flash(image({ address: start, data: anyFirmware(100) }))).toBe('success')
+  await vi.waitFor(() => expect(close).toHaveBeenCalled())
+  const logged = useLogStore().entries.map(({ message }) => message)
+  expect(logged).not.toContain('usbDeviceCloseFail')
 })
 
 it.each(['unplug', 'mute', 'stall', 'wrong status', 'short answer', 'flipped bit'] as const)(
