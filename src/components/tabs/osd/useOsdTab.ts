@@ -6,6 +6,7 @@ import { useFeaturePort } from '../shared/featurePort'
 import { usePortConflicts } from '../shared/portConflicts'
 import { useSaveAndReboot } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
+import { requiresFbSmallFont } from './osdConfig'
 import { FONT } from './osdFont'
 import { useOsdStore } from './osdStore'
 
@@ -36,11 +37,7 @@ export function useOsdTab() {
     async load() {
       await osd.fetchOsdConfig()
       for (const port of bothPorts) await port.load()
-      if (!FONT.font.value) {
-        await FONT.loadPreset('default').catch((error) =>
-          console.warn('Failed to load default OSD font:', error),
-        )
-      }
+      await FONT.loadFitting(requiresFbSmallFont(osd))
     },
     edits: () => [
       osd.edits(),

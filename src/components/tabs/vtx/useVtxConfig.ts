@@ -1,4 +1,4 @@
-import { ref } from 'vue'
+import { ref, toRaw } from 'vue'
 import { defaultFileName } from '@/msp/board/defaultFileName'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { EVENT_CATEGORIES, getAnalytics } from '@/shell/analytics'
@@ -55,7 +55,7 @@ export function useVtxConfig() {
   const { frame, settings } = useSettingsTab({
     content: 'the VTX settings',
     async load() {
-      table = await loadVtxConfig()
+      table = await loadVtxConfig(table)
       await port.load()
       await osdPort.load()
     },
@@ -68,6 +68,7 @@ export function useVtxConfig() {
     confirm: usePortConflicts([port]).confirmPortConflicts,
     async send(edited) {
       await sendVtxConfig(edited)
+      table = toRaw(edited)
       await port.write()
     },
     async keep() {
