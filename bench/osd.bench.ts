@@ -153,8 +153,6 @@ export default [
     run: beyondRoundTrips(87, 256, async (page, board) => {
       await page.getByRole('button', { name: 'Font manager' }).click()
       await page.getByRole('button', { name: 'Upload font' }).click()
-      // This screen wants the small font.
-      await page.getByRole('button', { name: 'Upload anyway' }).click()
       await board.waitFor(68)
     }),
     baseline: nothing,

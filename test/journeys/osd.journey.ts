@@ -126,6 +126,21 @@ test('another font shows at once, and is on the board after the upload', async (
   await expect(mainButton(page)).toHaveText(/^Disconnect/, { timeout: 20_000 })
 })
 
+test('a screen with room for small characters only gets the font for it', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  // A frame buffer of 60 × 22 characters.
+  board.settings.read(84)[0] = 0b101
+  board.settings.read(189).set([60, 22])
+  await openTab(page, board, 'osd')
+  await expect(page.getByRole('combobox', { name: 'OSD font' })).toHaveText(/^Small/)
+  await choose(page, 'OSD font', 'Bold')
+  await button(page, 'Font manager').click()
+  await expect(page.getByRole('dialog').getByRole('combobox')).toHaveText(/^Small/)
+})
+
 test.describe('when the link breaks during an upload', () => {
   test.use({ expectedErrors: [/Font upload failed|WebSocket/] })
   test('the pilot is told, and all tabs open again', async ({ page, makeBoard }) => {

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, logLines, openTab, test } from './boards'
+import { choose, expect, logLines, openTab, test } from './boards'
 
 const levels = [
   { value: 14, label: '25' },
@@ -105,4 +105,26 @@ test('a frequency takes the place of band and channel', async ({ page, makeBoard
   const config = Buffer.from(board.settings.stored[88] ?? [])
   expect([config[1], config[2], config.readUInt16LE(5)]).toEqual([0, 0, 5740])
   await expect(page.getByRole('spinbutton', { name: 'VTX frequency' })).toHaveValue('5740')
+})
+
+test('a frequency is there to begin with, also after the table went through a file', async ({
+  page,
+  makeBoard,
+}) => {
+  await answerPickers(page)
+  const board = await makeBoard()
+  await openTab(page, board, 'vtx')
+  await page.getByRole('button', { name: 'Save to File' }).click()
+  await expect.poll(() => written(page, 'json')).toContain('RACE')
+  await offer(page, await written(page, 'json'))
+  await page.getByRole('button', { name: 'Load from File' }).click()
+  await expect(page.getByText('not saved yet')).toBeVisible()
+  await choose(page, 'VTX channel', 'Channel 3')
+  await expect(page.getByText('5732 MHz')).toBeVisible()
+  await page.getByRole('switch', { name: 'Enter a frequency directly' }).click()
+  await expect(page.getByRole('spinbutton', { name: 'VTX frequency' })).toHaveValue('5732')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await board.waitFor(250)
+  const config = Buffer.from(board.settings.stored[88] ?? [])
+  expect([config[1], config[2], config.readUInt16LE(5)]).toEqual([0, 0, 5732])
 })

@@ -43,8 +43,10 @@ test.each([
   expect(encodeLedStripWord(led, layout).toString(16)).toBe(word.toString(16))
 })
 
-test('a base function without a letter is left out', () => {
-  expect(decodeLedStripWord(0xa00, LED_STRIP_WORD_LAYOUT).functions).toEqual([])
+test('what has no letter in an LED word is left out, but goes back', () => {
+  const led = decodeLedStripWord(0x380a00, LED_STRIP_WORD_LAYOUT)
+  expect(led.functions).toEqual([])
+  expect(encodeLedStripWord(led, LED_STRIP_WORD_LAYOUT)).toBe(0x380a00)
 })
 
 test('slider blocks come back byte for byte, apart from the reserved ones', () => {

@@ -9,9 +9,13 @@ export interface LedRecord {
   directions: string[]
   /** Only boards before API 1.46 have them. */
   parameters?: number
+  /** Bits that no letter stands for: functions and overlays of newer firmware. */
+  unnamed?: number
 }
 
 export const LED_BASE_FUNCTIONS = ['c', 'f', 'a', 'l', 's', 'g', 'r', 'p', 'e', 'u']
+/** Where a word has the number of its base function. */
+export const LED_FUNCTION_BITS = 0xf00
 export const LED_OVERLAYS = ['t', 'y', 'o', 'b', 'v', 'i', 'w']
 export const LED_OVERLAYS_LEGACY = LED_OVERLAYS.filter((letter) => letter !== 'y')
 export const LED_DIRECTIONS = ['n', 'e', 's', 'w', 'u', 'd']
@@ -45,7 +49,7 @@ const bitsOf = (chosen: string[], letters: string[]) =>
   letters.reduce((bits, letter, bit) => bits | (Number(chosen.includes(letter)) << bit), 0)
 
 export function decodeLedStripWord(word: number, layout: LedStripWordLayout): LedRecord {
-  return {
+  const led: LedRecord = {
     x: (word >>> 4) & 0xf,
     y: word & 0xf,
     functions: [
@@ -56,6 +60,8 @@ export function decodeLedStripWord(word: number, layout: LedStripWordLayout): Le
     directions: lettersOf(word >>> layout.directionShift, LED_DIRECTIONS),
     ...(layout.hasParameters && { parameters: word >>> 28 }),
   }
+  const unnamed = word ^ encodeLedStripWord(led, layout)
+  return unnamed === 0 ? led : { ...led, unnamed }
 }
 
 export function encodeLedStripWord(led: LedRecord, layout: LedStripWordLayout): number {
@@ -67,6 +73,7 @@ export function encodeLedStripWord(led: LedRecord, layout: LedStripWordLayout): 
     (bitsOf(led.functions, layout.overlays) << 12) |
     (led.color << layout.colorShift) |
     (bitsOf(led.directions, LED_DIRECTIONS) << layout.directionShift) |
-    (layout.hasParameters ? (led.parameters ?? 0) << 28 : 0)
+    (layout.hasParameters ? (led.parameters ?? 0) << 28 : 0) |
+    (led.unnamed ?? 0)
   return word >>> 0
 }

@@ -65,7 +65,7 @@ checkRows([
       ],
     },
     request: 'MSP_SET_LED_STRIP_CONFIG',
-    sent: ['00 35104050', '01 35000000'],
+    sent: ['00 35104050', '01 350a0000'],
   },
   {
     reply: 'MSP_LED_STRIP_CONFIG',
@@ -73,7 +73,7 @@ checkRows([
     bytes: '35103804 0102',
     state: { ledStrip: [{ x: 3, y: 5, functions: ['c', 't'], color: 0, directions: ['n'] }] },
     request: 'MSP_SET_LED_STRIP_CONFIG',
-    sent: ['00 35100004'],
+    sent: ['00 35103804'],
   },
   {
     reply: 'MSP_LED_STRIP_CONFIG',

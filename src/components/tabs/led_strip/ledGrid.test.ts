@@ -1,4 +1,10 @@
 import { expect, it } from 'vitest'
+import {
+  decodeLedStripWord,
+  encodeLedStripWord,
+  LED_STRIP_WORD_LAYOUT,
+  LED_STRIP_WORD_LAYOUT_LEGACY,
+} from '@/msp/messages/ledStripWord'
 import type { LedRecord } from '@/msp/messages/ledStripWord'
 import {
   buildGridFromLedStrip,
@@ -9,8 +15,10 @@ import {
   selectCells,
 } from './ledGrid'
 import { newestOnly } from './newestOnly'
+import { useLedSelection } from './useLedSelection'
 
 const unused: LedRecord = { x: 0, y: 0, functions: ['c'], directions: [], color: 0 }
+const unlit = { ...unused, functions: [] }
 const light = (x: number, y: number, more: Partial<LedRecord> = {}): LedRecord => ({
   x,
   y,
@@ -25,8 +33,7 @@ it('keeps each light with its number, and what nobody edits of it', () => {
   const grid = buildGridFromLedStrip(strip)
   const wired = grid.flatMap(({ wireNumber }, index) => (wireNumber === null ? [] : [index]))
   expect(wired).toEqual([15, 16, 255])
-  const empty = { ...unused, functions: [] }
-  expect(buildLedStripFromGrid(grid, 5)).toEqual([strip[0], empty, strip[2], strip[3], empty])
+  expect(buildLedStripFromGrid(grid, 5)).toEqual([strip[0], unlit, strip[2], strip[3], unlit])
   expect(getNextWireNumber(grid)).toBe(1)
 
   const [, , , , , , , , , , , , , , , first, second] = grid
@@ -34,13 +41,42 @@ it('keeps each light with its number, and what nobody edits of it', () => {
     first.functions = []
     second.wireNumber = null
   }
-  expect(buildLedStripFromGrid(grid, 4)).toEqual([empty, empty, empty, strip[3]])
+  expect(buildLedStripFromGrid(grid, 4)).toEqual([unlit, unlit, unlit, strip[3]])
 })
 
-it('finds another cell for lights that share one, and loses none', () => {
-  const strip = [light(0, 0), light(0, 0, { color: 3 }), light(1, 0)]
-  const kept = buildLedStripFromGrid(buildGridFromLedStrip(strip), 3)
-  expect(kept).toEqual([strip[0], light(2, 0, { color: 3 }), strip[2]])
+it('gives every word of a strip back as it was', () => {
+  // One bit each, and then anything.
+  const words = Array.from({ length: 256 }, (_, i) => (i < 32 ? 1 << i : i * 2654435761) >>> 0)
+  for (const layout of [LED_STRIP_WORD_LAYOUT, LED_STRIP_WORD_LAYOUT_LEGACY]) {
+    const grid = buildGridFromLedStrip(words.map((word) => decodeLedStripWord(word, layout)))
+    const strip = buildLedStripFromGrid(grid, 256)
+    expect(strip.map((led) => encodeLedStripWord(led, layout))).toEqual(words)
+  }
+})
+
+it('leaves lights where they are that share a cell, and edits them together', () => {
+  const strip = [light(5, 5), light(5, 5, { directions: ['u'] }), light(5, 5, { unnamed: 1 << 20 })]
+  const grid = buildGridFromLedStrip(strip)
+  expect(buildLedStripFromGrid(grid, 3)).toEqual(strip)
+  expect(getNextWireNumber(grid)).toBe(3)
+
+  const selection = useLedSelection({ grid: () => grid, length: () => 3 })
+  selection.select(new Set([5 * 16 + 5]))
+  selection.chooseColor(9)
+  expect(buildLedStripFromGrid(grid, 3)).toEqual(strip.map((led) => ({ ...led, color: 9 })))
+  selection.unwireSelected()
+  selection.finishSelection(true)
+  expect(buildLedStripFromGrid(grid, 3)).toMatchObject([{ x: 5, y: 5 }, unlit, unlit])
+})
+
+it('keeps a function of newer firmware until another is chosen', () => {
+  const strip = [light(2, 1, { functions: [], unnamed: 0xc00 })]
+  const grid = buildGridFromLedStrip(strip)
+  expect(buildLedStripFromGrid(grid, 1)).toEqual(strip)
+  const selection = useLedSelection({ grid: () => grid, length: () => 1 })
+  selection.select(new Set([18]))
+  selection.chooseFunction('a')
+  expect(buildLedStripFromGrid(grid, 1)).toEqual([light(2, 1, { functions: ['a'], unnamed: 0 })])
 })
 
 it('selects what a rectangle touches; with Shift, that changes sides', () => {

@@ -1,4 +1,4 @@
-import { LED_BASE_FUNCTIONS } from '@/msp/messages/ledStripWord'
+import { LED_BASE_FUNCTIONS, LED_FUNCTION_BITS } from '@/msp/messages/ledStripWord'
 import type { LedRecord } from '@/msp/messages/ledStripWord'
 import type { BoardState } from '@/msp/board/state'
 
@@ -11,8 +11,11 @@ export interface LedCell {
   functions: string[]
   directions: string[]
   colorIndex: number
-  /** Only boards before API 1.46 have them; nothing here changes them. */
+  /** Nothing here changes these. */
   parameters?: number
+  unnamed?: number
+  /** Further lights in the same place, which are edited with it. */
+  others?: LedCell[]
 }
 export type LedColor = BoardState['ledColors'][number]
 export type LedModeColor = BoardState['ledModeColors'][number]
@@ -26,51 +29,52 @@ export const emptyCell = (): LedCell => ({
   colorIndex: 0,
 })
 
+/** Strips from elsewhere may have several in one place, one looking up and one down. */
+export const lightsOf = (cell: LedCell): LedCell[] => [cell, ...(cell.others ?? [])]
+
 export const getGridPosition = (index: number) => ({
   x: index % GRID_SIDE,
   y: Math.floor(index / GRID_SIDE),
 })
 
 /** The board has as many lights as it has room for, and fills the rest with these. */
-const isUnused = ({ x, y, functions, directions, color }: LedRecord) =>
-  x + y + color + directions.length === 0 && functions.join() === 'c'
+const isUnused = ({ x, y, color, functions, directions, parameters, unnamed }: LedRecord) =>
+  !(x || y || color || directions.length || parameters || unnamed) && functions.join() === 'c'
 
 export function buildGridFromLedStrip(strip: readonly LedRecord[]): LedCell[] {
   const grid = Array.from({ length: GRID_SIDE ** 2 }, emptyCell)
-  const displaced: LedCell[] = []
   strip.forEach((light, wireNumber) => {
-    if (isUnused(light)) return
-    const { x, y, color, functions, directions, parameters } = light
-    const cell = {
-      wireNumber,
-      functions: [...functions],
-      directions: [...directions],
-      colorIndex: color,
-      ...(parameters !== undefined && { parameters }),
-    }
-    const place = y * GRID_SIDE + x
-    if (grid[place]?.wireNumber === null) grid[place] = cell
-    else displaced.push(cell)
+    const { x, y, color: colorIndex, functions, directions, ...rest } = light
+    const cell = grid[y * GRID_SIDE + x]
+    if (!cell || isUnused(light)) return
+    const own = { wireNumber, functions: [...functions], directions: [...directions], colorIndex }
+    if (cell.wireNumber === null) Object.assign(cell, own, rest)
+    else cell.others = [...(cell.others ?? []), { ...own, ...rest }]
   })
-  // A cell holds one light. The others that the board has there would be lost with the next save.
-  for (const cell of displaced) grid[grid.findIndex(({ wireNumber }) => wireNumber === null)] = cell
   return grid
 }
+
+const hasFunction = ({ functions, unnamed = 0 }: LedCell) =>
+  functions.length > 0 || (unnamed & LED_FUNCTION_BITS) > 0
 
 export function buildLedStripFromGrid(grid: readonly LedCell[], length: number): LedRecord[] {
   const strip = Array.from({ length }, (): LedRecord => {
     return { x: 0, y: 0, functions: [], directions: [], color: 0 }
   })
-  grid.forEach(({ wireNumber, colorIndex, ...light }, index) => {
-    if (wireNumber === null || light.functions.length === 0) return
-    strip[wireNumber] = { ...getGridPosition(index), ...light, color: colorIndex }
+  grid.forEach((cell, index) => {
+    for (const light of lightsOf(cell)) {
+      const { wireNumber, functions, directions, colorIndex: color, parameters, unnamed } = light
+      if (wireNumber === null || !hasFunction(light)) continue
+      const place = getGridPosition(index)
+      strip[wireNumber] = { ...place, functions, directions, color, parameters, unnamed }
+    }
   })
   return strip
 }
 
 /** The first gap in the numbers, or the one after the last. */
 export function getNextWireNumber(grid: readonly LedCell[]): number {
-  const used = new Set(grid.map(({ wireNumber }) => wireNumber))
+  const used = new Set(grid.flatMap(lightsOf).map(({ wireNumber }) => wireNumber))
   let next = 0
   while (used.has(next)) next++
   return next

@@ -1,8 +1,10 @@
 import { reactive, shallowRef } from 'vue'
+import { LED_FUNCTION_BITS } from '@/msp/messages/ledStripWord'
 import {
   baseFunctionOf,
   emptyCell,
   getNextWireNumber,
+  lightsOf,
   withBaseFunction,
   withLetter,
 } from './ledGrid'
@@ -31,6 +33,7 @@ export function useLedSelection({ grid, length }: Strip) {
   })
 
   const cells = () => grid().filter((_, index) => selected.value.has(index))
+  const lights = () => cells().flatMap(lightsOf)
 
   /** The selection stands. In wiring mode its lights get their numbers, in the order of selection. */
   function finishSelection(isWiring: boolean) {
@@ -50,8 +53,10 @@ export function useLedSelection({ grid, length }: Strip) {
 
   function chooseFunction(base: string) {
     shown.base = base
-    for (const cell of cells()) {
-      if (cell.wireNumber !== null) cell.functions = withBaseFunction(cell.functions, base)
+    for (const light of lights()) {
+      if (light.wireNumber === null) continue
+      light.functions = withBaseFunction(light.functions, base)
+      if (light.unnamed) light.unnamed &= ~LED_FUNCTION_BITS
     }
   }
 
@@ -60,29 +65,34 @@ export function useLedSelection({ grid, length }: Strip) {
     const other = isOn && exclusive[letter]
     if (other && shown.letters.includes(other)) switchLetter(other, false)
     shown.letters = withLetter(shown.letters, letter, isOn)
-    for (const cell of cells()) cell.functions = withLetter(cell.functions, letter, isOn)
+    for (const light of lights()) light.functions = withLetter(light.functions, letter, isOn)
   }
 
   function toggleDirection(direction: string) {
     const isOn = !shown.directions.includes(direction)
     shown.directions = withLetter(shown.directions, direction, isOn)
-    for (const cell of cells()) cell.directions = withLetter(cell.directions, direction, isOn)
+    for (const light of lights()) light.directions = withLetter(light.directions, direction, isOn)
   }
 
   function chooseColor(colorIndex: number) {
     shown.colorIndex = colorIndex
-    for (const cell of cells()) cell.colorIndex = colorIndex
+    for (const light of lights()) light.colorIndex = colorIndex
   }
 
   function clear(some: LedCell[]) {
     for (const cell of some) {
       delete cell.parameters
+      delete cell.unnamed
+      delete cell.others
       Object.assign(cell, emptyCell())
     }
     Object.assign(shown, { base: '', letters: [], directions: [] })
   }
   function unwire(some: LedCell[]) {
-    for (const cell of some) cell.wireNumber = null
+    for (const cell of some) {
+      cell.wireNumber = null
+      delete cell.others
+    }
   }
 
   return {

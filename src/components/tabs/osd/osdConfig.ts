@@ -35,7 +35,9 @@ export interface DisplayItem extends Element {
    * The row and column behind a position, for which the screen may have no room: as read from the
    * board, or from before its format was changed.
    */
-  wanted?: Place & { shownAt: number; isRead?: true }
+  wanted?: WantedPlace & { shownAt: number }
+  /** Whether it shows in profiles that the board has not told of. Goes back as it came. */
+  otherProfiles?: number
 }
 
 export interface Timer {
@@ -48,6 +50,11 @@ export interface Timer {
 export interface Place {
   x: number
   y: number
+}
+
+interface WantedPlace extends Place {
+  /** Where the element was when the board told of it. */
+  isRead?: true
 }
 
 export interface ScreenSize extends Place {
@@ -75,12 +82,16 @@ const readState = (flags: number, board: FlightController) => {
 
 export const emptyOsd = (board: FlightController) => ({
   videoSystem: null as number | null,
+  /** The format that the elements were placed in. */
+  videoSystemRead: null as number | null,
   unitMode: null as number | null,
   state: readState(0, board),
   alarms: {} as Record<string, Alarm>,
   displayItems: [] as DisplayItem[],
   statItems: [] as Switch[],
   warnings: [] as Switch[],
+  /** All of them as bits, also those that the board has no warning for. */
+  warningFlags: 0,
   timers: [] as Timer[],
   osdProfiles: { number: 1, selected: 0 },
   parameters: { overlayRadioMode: 0, cameraFrameWidth: 24, cameraFrameHeight: 11 },
@@ -110,39 +121,47 @@ export const requiresFbSmallFont = ({ state, canvas }: OsdConfig) =>
   state.haveFbOsdConfigured && canvas !== null && canvas.cols > 30
 
 const firstVisibleBit = 11
+const visibleBits = 7 << firstVisibleBit
 /** A board that reports no profile still has the elements' first bit. */
 const profileCount = (osd: OsdConfig) => osd.osdProfiles.number || 1
 
+/** On the screen, as near to that place as there is room. */
+function fit(place: WantedPlace, size: Place) {
+  const position = Math.min(place.y, size.y - 1) * size.x + Math.min(place.x, size.x - 1)
+  return { position, wanted: { ...place, shownAt: position } }
+}
+
 /** An element as the board keeps it: column, row, the profiles that show it, and its variant. */
-export function unpackPosition(word: number, columns: number, profiles: number) {
+export function unpackPosition(word: number, size: Place, profiles: number) {
   const column = (word & 31) | ((word >> 5) & 32)
-  const row = (word >> 5) & 31
-  const position = row * columns + column
   return {
-    position,
-    wanted: { x: column, y: row, shownAt: position, isRead: true as const },
+    ...fit({ x: column, y: (word >> 5) & 31, isRead: true }, size),
     isVisible: Array.from({ length: profiles }, (_, profile) =>
       bitCheck(word, firstVisibleBit + profile),
     ),
+    otherProfiles: word & visibleBits & (visibleBits << profiles),
     variant: word >> 14,
   }
 }
 
-type Packed = Pick<DisplayItem, 'position' | 'isVisible' | 'variant' | 'wanted'>
+type Placed = Pick<DisplayItem, 'position' | 'wanted'>
+type Packed = Placed & Pick<DisplayItem, 'isVisible' | 'variant' | 'otherProfiles'>
 
-export function packPosition(
-  { position, isVisible, variant, wanted }: Packed,
-  columns: number,
-): number {
-  // What nobody has moved stays, even where this screen has no such column.
-  const isUntouched = wanted?.isRead && wanted.shownAt === position
-  const column = isUntouched ? wanted.x : position % columns
-  const row = isUntouched ? wanted.y : (position - column) / columns
+const placeOf = ({ position, wanted }: Placed, { x: columns }: Place): WantedPlace =>
+  wanted?.shownAt === position
+    ? wanted
+    : { x: position % columns, y: Math.floor(position / columns) }
+
+/** What nobody has moved stays, even where the format that it was read in has no such column. */
+export function packPosition(item: Packed, size: Place, isFormatRead: boolean): number {
+  const { position, isVisible, variant, otherProfiles = 0 } = item
+  const place = placeOf(item, size)
+  const { x, y } = place.isRead && isFormatRead ? place : placeOf({ position }, size)
   const visible = isVisible.reduce(
     (bits, isOn, profile) => bits | (Number(isOn) << (firstVisibleBit + profile)),
-    0,
+    otherProfiles,
   )
-  return (variant << 14) | visible | ((column & 32) << 5) | ((row & 31) << 5) | (column & 31)
+  return (variant << 14) | visible | ((x & 32) << 5) | ((y & 31) << 5) | (x & 31)
 }
 
 export const unpackTimer = (word: number) => ({
@@ -169,12 +188,12 @@ const switches = (
 
 function displayItems(words: readonly number[], osd: OsdConfig, board: FlightController) {
   const known = elementsOf(board)
-  const { x: columns } = screenSize(osd)
+  const size = screenSize(osd)
   return words.map((word, index): DisplayItem => ({
     ...(known[index] ?? unknown.element(index - known.length + 1)),
     ignoreSize: index >= known.length,
     index,
-    ...unpackPosition(word, columns, profileCount(osd)),
+    ...unpackPosition(word, size, profileCount(osd)),
   }))
 }
 
@@ -187,7 +206,7 @@ export function readOsdConfig(data: MspDataView, board: FlightController): OsdCo
 
   const number = () => data.readU8() ?? 0
   const long = () => data.readU16() ?? 0
-  osd.videoSystem = data.readU8()
+  osd.videoSystem = osd.videoSystemRead = data.readU8()
   let elementCount = elementsOf(board).length
   if (osd.state.haveOsdFeature) {
     osd.unitMode = data.readU8()
@@ -217,8 +236,8 @@ export function readOsdConfig(data: MspDataView, board: FlightController): OsdCo
   // The first 16 of them alone, for older applications.
   long()
   const warningCount = data.readU8()
-  const flagged = data.readU32() ?? 0
-  const enabled = list(warningCount, (index) => bitCheck(flagged, index))
+  osd.warningFlags = data.readU32() ?? 0
+  const enabled = list(warningCount, (index) => bitCheck(osd.warningFlags, index))
   osd.warnings = switches(warningsOf(board), enabled, unknown.warning)
 
   osd.osdProfiles = { number: number(), selected: Math.max(0, number() - 1) }
@@ -257,7 +276,10 @@ function encodeGeneral(osd: OsdConfig, board: FlightController): MspBuffer {
   const payload = new MspBuffer().push8(255).push8(osd.videoSystem ?? 0)
   if (!osd.state.haveOsdFeature) return payload
 
-  const warnings = osd.warnings.reduce((bits, { enabled }, i) => bits | (Number(enabled) << i), 0)
+  const warnings = osd.warnings.reduce(
+    (bits, { enabled }, i) => (enabled ? bits | (1 << i) : bits & ~(1 << i)),
+    osd.warningFlags,
+  )
   payload
     .push8(osd.unitMode ?? 0)
     .push8(alarm('rssi'))
@@ -272,11 +294,12 @@ function encodeGeneral(osd: OsdConfig, board: FlightController): MspBuffer {
 
 /** The payloads of MSP_SET_OSD_CONFIG, in the order in which they are sent. */
 export function encodeOsdConfig(osd: OsdConfig, board: FlightController): MspBuffer[] {
-  const { x: columns } = screenSize(osd)
+  const size = screenSize(osd)
+  const isFormatRead = osd.videoSystem === osd.videoSystemRead
   return [
     encodeGeneral(osd, board),
     ...osd.displayItems.map((item) =>
-      new MspBuffer().push8(item.index).push16(packPosition(item, columns)),
+      new MspBuffer().push8(item.index).push16(packPosition(item, size, isFormatRead)),
     ),
     ...osd.timers.map((timer) =>
       new MspBuffer().push8(254).push8(timer.index).push16(packTimer(timer)),
@@ -290,9 +313,5 @@ export function encodeOsdConfig(osd: OsdConfig, board: FlightController): MspBuf
 
 /** Keeps an element's row and column when the screen changes its size, as far as they are still there. */
 export function refitItem(item: DisplayItem, from: ScreenSize, to: ScreenSize): void {
-  const { position, wanted } = item
-  const x = position % from.x
-  const place = wanted?.shownAt === position ? wanted : { x, y: (position - x) / from.x }
-  item.position = Math.min(place.y, to.y - 1) * to.x + Math.min(place.x, to.x - 1)
-  item.wanted = { x: place.x, y: place.y, shownAt: item.position }
+  Object.assign(item, fit(placeOf(item, from), to))
 }

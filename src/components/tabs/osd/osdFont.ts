@@ -38,6 +38,7 @@ let latest: symbol
 let pending = Promise.resolve(true)
 
 export const isPreset = (name: string) => FONT_TYPES.some(({ file }) => file === name)
+const fits = (preset: object, needsSmall: boolean) => 'fbOsdSmallFont' in preset === needsSmall
 
 function use(next: OsdFont) {
   latest = Symbol(next.name)
@@ -77,6 +78,17 @@ export const FONT = {
   },
   settled: () => pending,
   use,
+
+  /** The screen has room for one size of characters. The pilot's own font stays whatever its size. */
+  async loadFitting(needsSmall: boolean): Promise<void> {
+    const name = font.value?.name
+    const preset = FONT_TYPES.find(({ file }) => file === name)
+    if (name !== undefined && (!preset || fits(preset, needsSmall))) return
+    const fitting = FONT_TYPES.find((one) => fits(one, needsSmall)) ?? FONT_TYPES[0]
+    await FONT.loadPreset(fitting.file).catch((error) =>
+      console.warn('Failed to load default OSD font:', error),
+    )
+  },
 
   /** Gives false when the pilot chose no file. */
   async openFontFile(): Promise<boolean> {

@@ -67,11 +67,34 @@ it.each([
   { column: 40, row: 5, columns: 53, isVisible: [true, false, true], variant: 1, word: 0x6ca8 },
   { column: 3, row: 2, columns: 30, isVisible: [true], variant: 0, word: 2115 },
 ])('packs column $column and row $row', ({ column, row, columns, isVisible, variant, word }) => {
+  const size = { x: columns, y: 20 }
   const item = { position: row * columns + column, isVisible, variant }
-  expect(packPosition(item, columns)).toBe(word)
-  expect(unpackPosition(word, columns, isVisible.length)).toMatchObject(item)
-  // On a screen without such a column it stays where it is until somebody moves it.
-  expect(packPosition(unpackPosition(word, 30, isVisible.length), 30)).toBe(word)
+  expect(packPosition(item, size, true)).toBe(word)
+  expect(unpackPosition(word, size, isVisible.length)).toMatchObject(item)
+})
+
+// Wide layouts on a narrow screen, and profiles that the board does not tell of.
+it('sends back every element as it was until somebody moves it', async () => {
+  const { board, osd, item } = await read({}, ({ settings }) => {
+    const reply = settings.read(84)
+    for (let i = 10; i < 10 + 97 * 2; i++) reply[i] = (i * 151) & 255
+    reply[reply.length - 9] = 2
+    // Warnings that nobody has a name for.
+    reply[reply.length - 10] = 0xa5
+  })
+  const { total } = osd.displaySize
+  expect(osd.displayItems.filter(({ position }) => position >= total)).toEqual([])
+  const before = board.settings.read(84).slice()
+  for (const format of [3, 2, 0, 1]) osd.setVideoSystem(format)
+  await osd.sendOsdConfig()
+  expect(board.settings.read(84)).toEqual(before)
+
+  osd.moveItem(item('RSSI_VALUE'), 31)
+  await osd.sendOsdConfig()
+  const changed = [...board.settings.read(84).keys()].filter(
+    (i) => board.settings.read(84)[i] !== before[i],
+  )
+  expect(changed).toEqual([10, 11])
 })
 
 it('keeps what newer firmware has', async () => {
@@ -127,6 +150,8 @@ it('keeps rows and columns when the format changes, and has them back with it', 
   osd.setVideoSystem(1)
   expect(place(timer)).toEqual([29, 15])
   osd.moveItem(rssi, 40)
+  osd.setVideoSystem(2)
+  expect(place(timer)).toEqual([29, 12])
   osd.setVideoSystem(3)
   expect(place(timer)).toEqual([45, 18])
   expect(place(rssi)).toEqual([10, 1])

@@ -99,7 +99,6 @@ export const useOsdStore = defineStore('osd', () => {
     setVideoSystem(videoSystem: number) {
       const before = displaySize.value
       osd.videoSystem = videoSystem
-      if (displaySize.value.x === before.x) return
       for (const item of osd.displayItems) refitItem(item, before, displaySize.value)
     },
 

@@ -6,6 +6,7 @@ import { useFeaturePort } from '../shared/featurePort'
 import { sendAll, useSaveAndReboot } from '../shared/saveRoad'
 import type { Message } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
+import { requiresFbSmallFont } from './osdConfig'
 import { FONT } from './osdFont'
 import { useOsdStore } from './osdStore'
 
@@ -37,11 +38,7 @@ export function useOsdTab() {
     content: 'OSD configuration',
     async load() {
       await osd.fetchOsdConfig()
-      if (!FONT.font.value) {
-        await FONT.loadPreset('default').catch((error) =>
-          console.warn('Failed to load default OSD font:', error),
-        )
-      }
+      await FONT.loadFitting(requiresFbSmallFont(osd))
     },
     parts: bothPorts,
     edits: osd.edits,

@@ -7,7 +7,15 @@ import { MspCode } from '@/msp/protocol/codes'
 import { i18n } from '@/shell/i18n'
 import { useLogStore } from '@/shell/log/store'
 import { useVtxConfig } from './useVtxConfig'
-import { bandOptions, channelOptions, fillTable, powerOptions } from './vtxTable'
+import {
+  bandOptions,
+  channelOptions,
+  chooseChannel,
+  fillTable,
+  powerOptions,
+  setFrequencyMode,
+} from './vtxTable'
+import type { VtxSettings } from './vtxTable'
 
 vi.useFakeTimers()
 for (const level of ['log', 'info', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
@@ -21,6 +29,9 @@ i18n.addResources({
   vtxPower_0: 'none',
   vtxPower_X: 'level {{powerLevel}}',
 })
+
+const numbers = (code: number, count: number) =>
+  Array.from({ length: count }, (_, i) => `${code}/${i + 1}`)
 
 async function openTab() {
   const board = await connectMsp({ api: '1.47' })
@@ -73,6 +84,104 @@ it('tells the board its counts first, then all levels and bands', async () => {
   expect(bandList[5]?.vtxtable_band_frequencies).toHaveLength(5)
   expect([...(board.settings.stored['137/6'] ?? [])].slice(0, 3)).toEqual([6, 0, 32])
   expect([told().at(-1), tab.frame.dirty]).toEqual(['saved', false])
+})
+
+it('changes nothing but what the pilot has changed', async () => {
+  const { board, tab, open, save } = await openTab()
+  const { live } = board.settings
+  // Names in any bytes, a band without a letter, and one channel that is not in use.
+  live['137/2'] = Uint8Array.of(2, 3, 255, 0, 97, 0, 1, 8, ...Array<number>(14).fill(23), 0, 0)
+  live['138/4'] = Uint8Array.of(4, 255, 255, 4, 32, 128, 32, 32)
+  live[88]?.set([2, 7, 4, 1, 0, 0], 1)
+  const rows = () =>
+    [88, ...numbers(137, 5), ...numbers(138, 4)].map((code) => [...(live[code] ?? [])])
+  const before = rows()
+  await open()
+  expect(tab.frame.dirty).toBe(false)
+  tab.settings.value.vtxConfig.vtx_low_power_disarm = 1
+  await save()
+  before[0]?.splice(8, 1, 1)
+  expect(rows()).toEqual(before)
+})
+
+it('keeps all rows when one is answered twice', async () => {
+  const { board, tab, open } = await openTab()
+  board.faults.delay = { codes: [137, 138], after: 1, every: 3, ms: 1200 }
+  await open()
+  await vi.advanceTimersByTimeAsync(20_000)
+  const { bandList, powerLevelList } = tab.settings.value
+  expect(bandList.map((band) => band.vtxtable_band_letter).join('')).toBe('ABEFR')
+  expect(powerLevelList.map((level) => level.vtxtable_powerlevel_label)).toEqual([
+    '25',
+    '200',
+    '500',
+    '800',
+  ])
+})
+
+// The board has five bands of eight channels and four levels, and transmits on the sixth of RACE.
+it.each<{ what: string; edit: (settings: VtxSettings) => void; sent: number[] }>([
+  { what: 'nothing', edit: () => {}, sent: [5, 6, 2, 0] },
+  {
+    what: 'a frequency in place of the channel',
+    edit: (settings) => setFrequencyMode(settings, true),
+    sent: [0, 0, 2, 5843],
+  },
+  {
+    what: 'a frequency in place of no channel',
+    edit(settings) {
+      chooseChannel(settings, { vtx_band: 0 })
+      setFrequencyMode(settings, true)
+    },
+    sent: [0, 0, 2, 5800],
+  },
+  {
+    what: 'a channel in place of the frequency',
+    edit(settings) {
+      Object.assign(settings.vtxConfig, { vtx_band: 0, vtx_channel: 0, vtx_frequency: 5741 })
+      setFrequencyMode(settings, false)
+    },
+    sent: [4, 1, 2, 0],
+  },
+  {
+    what: 'a look at the channels',
+    edit(settings) {
+      Object.assign(settings.vtxConfig, { vtx_band: 0, vtx_channel: 0, vtx_frequency: 5741 })
+      setFrequencyMode(settings, false)
+      setFrequencyMode(settings, true)
+    },
+    sent: [0, 0, 2, 5741],
+  },
+  {
+    what: 'a band without that channel',
+    edit(settings) {
+      settings.bandList[1]?.vtxtable_band_frequencies.fill(0, 4)
+      chooseChannel(settings, { vtx_band: 2 })
+    },
+    sent: [2, 4, 2, 0],
+  },
+  {
+    what: 'a smaller table',
+    edit: ({ vtxConfig }) =>
+      Object.assign(vtxConfig, {
+        vtx_table_bands: 3,
+        vtx_table_channels: 5,
+        vtx_table_powerlevels: 1,
+      }),
+    sent: [3, 5, 1, 0],
+  },
+  {
+    what: 'no channel',
+    edit: (settings) => chooseChannel(settings, { vtx_channel: 0 }),
+    sent: [5, 0, 2, 0],
+  },
+])('after $what, the transmitter has what the table has', async ({ edit, sent }) => {
+  const { board, tab, open, save } = await openTab()
+  await open()
+  edit(tab.settings.value)
+  await save()
+  const [, band, channel, power, , low = 0, high = 0] = board.settings.stored[88] ?? []
+  expect([band, channel, power, low + high * 256]).toEqual(sent)
 })
 
 it('says so when the board refuses a row, and keeps the edits', async () => {

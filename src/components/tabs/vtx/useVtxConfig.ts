@@ -44,13 +44,16 @@ export function useVtxConfig() {
   const { frame, settings } = useSettingsTab({
     content: 'the VTX settings',
     async load() {
-      table = await loadVtxConfig()
+      table = await loadVtxConfig(table)
       await osdPort.load()
     },
     parts: [port],
     copy: () => readSettings(board, table),
     edits: (): unknown => shownSettings(settings.value),
-    send: sendVtxConfig,
+    async send(edited) {
+      await sendVtxConfig(edited)
+      table = edited
+    },
     async keep() {
       await saveToEeprom()
       const { FLIGHT_CONTROLLER } = EVENT_CATEGORIES

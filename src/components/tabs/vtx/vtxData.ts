@@ -1,25 +1,44 @@
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { MspCode } from '@/msp/protocol/codes'
+import { useConnectionStore } from '@/shell/connection'
 import { command, read } from '../shared/saveRoad'
 import { writeSettings } from './vtxTable'
 import type { VtxSettings, VtxTable } from './vtxTable'
 
 /** How the transmitter's settings and its table reach the tab and the board. */
 
-/** The rows come one by one. One that is refused fails the whole: half a table must never be saved. */
-export async function loadVtxConfig(): Promise<VtxTable> {
+/**
+ * Asks for a row until that very row has come. One that took too long was asked for twice, and is then
+ * answered twice: the second answer comes in place of the next row.
+ */
+async function readRow(code: number, number: number, cameLast: () => number): Promise<void> {
+  for (let tries = 0; tries < 5; tries++) {
+    await command(code, [number])
+    if (cameLast() === number) return
+  }
+  throw new Error(`Row ${number} of the VTX table does not come`)
+}
+
+/** One row that is refused fails the whole: half a table must never be saved. */
+export async function loadVtxConfig(before: VtxTable): Promise<VtxTable> {
   const board = useFlightControllerStore()
+  // It keeps no more than one row.
+  if (useConnectionStore().virtualMode) return before
   // Refused by a board that controls no transmitter; the store then says that there is none.
   await read([MspCode.MSP_VTX_CONFIG])
   const { vtx_table_bands, vtx_table_powerlevels } = board.vtxConfig
   const table: VtxTable = { bandList: [], powerLevelList: [] }
   for (let number = 1; number <= vtx_table_bands; number++) {
-    await command(MspCode.MSP_VTXTABLE_BAND, [number])
+    await readRow(MspCode.MSP_VTXTABLE_BAND, number, () => board.vtxTableBand.vtxtable_band_number)
     const { vtxtable_band_frequencies: frequencies, ...band } = board.vtxTableBand
     table.bandList.push({ ...band, vtxtable_band_frequencies: [...frequencies] })
   }
   for (let number = 1; number <= vtx_table_powerlevels; number++) {
-    await command(MspCode.MSP_VTXTABLE_POWERLEVEL, [number])
+    await readRow(
+      MspCode.MSP_VTXTABLE_POWERLEVEL,
+      number,
+      () => board.vtxTablePowerLevel.vtxtable_powerlevel_number,
+    )
     table.powerLevelList.push({ ...board.vtxTablePowerLevel })
   }
   return table

@@ -27,21 +27,94 @@ export const MAX_POWERLEVEL_VALUES = 8
 export function readSettings(board: BoardState, table: VtxTable): VtxSettings {
   const vtxConfig = { ...board.vtxConfig }
   const frequencyMode = vtxConfig.vtx_band === 0 && vtxConfig.vtx_frequency > 0
+  // The table tells that of the chosen channel, also after the pilot has edited it.
+  if (!frequencyMode && vtxConfig.vtx_table_available) vtxConfig.vtx_frequency = 0
   return { vtxConfig, frequencyMode, ...structuredClone(table) }
 }
 
-/** The board goes by the frequency when there is one, and else by band and channel. */
-export function writeSettings(board: BoardState, { vtxConfig, frequencyMode }: VtxSettings): void {
-  const unused = frequencyMode ? { vtx_band: 0, vtx_channel: 0 } : { vtx_frequency: 0 }
-  board.vtxConfig = { ...vtxConfig, ...unused, vtx_table_clear: true }
+interface Channel {
+  vtx_band: number
+  vtx_channel: number
 }
 
-/** What can be seen of the settings, and so counts as an edit. */
-export function shownSettings({ vtxConfig, frequencyMode, bandList, powerLevelList }: VtxSettings) {
-  const { vtx_table_bands, vtx_table_channels, vtx_table_powerlevels } = vtxConfig
+/** Every channel that the table has a frequency for. */
+const tableChannels = ({ vtxConfig, bandList }: VtxSettings) =>
+  bandList.slice(0, vtxConfig.vtx_table_bands).flatMap((row, band) =>
+    row.vtxtable_band_frequencies
+      .slice(0, vtxConfig.vtx_table_channels)
+      .map((frequency, channel) => ({ band: band + 1, channel: channel + 1, frequency }))
+      .filter(({ frequency }) => frequency > 0),
+  )
+type TableChannel = ReturnType<typeof tableChannels>[number]
+
+function nearest(channels: TableChannel[], by: keyof TableChannel, wanted: number) {
+  const distance = (one: TableChannel) => Math.abs(one[by] - wanted)
+  return channels.toSorted((a, b) => distance(a) - distance(b))[0]
+}
+
+/**
+ * Band, channel and power level as they are shown and sent. What the table lacks, or lacks for now,
+ * gives way to what comes nearest: the transmitter would be left without a channel.
+ */
+export function selectionOf(settings: VtxSettings): Channel & { vtx_power: number } {
+  const { vtx_band, vtx_channel, vtx_power, ...table } = settings.vtxConfig
+  if (!table.vtx_table_available) return { vtx_band, vtx_channel, vtx_power }
+  const selection = {
+    vtx_band,
+    vtx_channel,
+    vtx_power: Math.min(vtx_power, table.vtx_table_powerlevels),
+  }
+  if (vtx_band === 0) return selection
+  const channels = tableChannels(settings)
+  const band = nearest(channels, 'band', vtx_band)?.band ?? 0
+  const ofBand = channels.filter((one) => one.band === band)
+  const channel = nearest(ofBand, 'channel', vtx_channel)?.channel ?? 0
+  return { ...selection, vtx_band: band, vtx_channel: vtx_channel && channel }
+}
+
+/** What the transmitter sends on; 0 when there is no channel, or nobody knows its frequency. */
+export function frequencyOf(settings: VtxSettings): number {
+  const { vtx_frequency, vtx_table_available } = settings.vtxConfig
+  const { vtx_band, vtx_channel } = selectionOf(settings)
+  if (settings.frequencyMode || (!vtx_table_available && vtx_band > 0)) return vtx_frequency
+  return settings.bandList[vtx_band - 1]?.vtxtable_band_frequencies[vtx_channel - 1] ?? 0
+}
+
+/** Another band or channel, for which the frequency before does not hold. */
+export function chooseChannel(settings: VtxSettings, choice: Partial<Channel>): void {
+  Object.assign(settings.vtxConfig, selectionOf(settings), choice, { vtx_frequency: 0 })
+}
+
+/** The transmitter stays on its frequency, or as near to it as a channel is. */
+export function setFrequencyMode(settings: VtxSettings, isDirect: boolean): void {
+  const { vtxConfig } = settings
+  if (isDirect) {
+    // One that was entered before comes back. Without any, it is the middle of the usual band.
+    vtxConfig.vtx_frequency ||= frequencyOf(settings) || 5800
+  } else if (vtxConfig.vtx_band === 0) {
+    const same = nearest(tableChannels(settings), 'frequency', vtxConfig.vtx_frequency)
+    if (same) Object.assign(vtxConfig, { vtx_band: same.band, vtx_channel: same.channel })
+  }
+  settings.frequencyMode = isDirect
+}
+
+/** The board goes by the frequency when there is one, and else by band and channel. */
+const sentConfig = (settings: VtxSettings): VtxSettings['vtxConfig'] => ({
+  ...settings.vtxConfig,
+  ...selectionOf(settings),
+  ...(settings.frequencyMode ? { vtx_band: 0, vtx_channel: 0 } : { vtx_frequency: 0 }),
+})
+
+export function writeSettings(board: BoardState, settings: VtxSettings): void {
+  board.vtxConfig = { ...sentConfig(settings), vtx_table_clear: true }
+}
+
+/** What would be sent and can be seen, and so counts as an edit. */
+export function shownSettings(settings: VtxSettings) {
+  const { bandList, powerLevelList } = settings
+  const { vtx_table_bands, vtx_table_channels, vtx_table_powerlevels } = settings.vtxConfig
   return {
-    vtxConfig,
-    frequencyMode,
+    vtxConfig: sentConfig(settings),
     bandList: bandList.slice(0, vtx_table_bands).map((band) => ({
       ...band,
       vtxtable_band_frequencies: band.vtxtable_band_frequencies.slice(0, vtx_table_channels),
@@ -104,22 +177,26 @@ export const isTableIncomplete = (config: VtxSettings['vtxConfig']) =>
 
 const numbersTo = (last: number) => Array.from({ length: last }, (_, i) => i + 1)
 
-export function bandOptions({ vtxConfig, bandList }: VtxSettings) {
+/** A band without frequencies can only be filled in. */
+export function bandOptions(settings: VtxSettings) {
+  const { vtxConfig, bandList } = settings
+  const channels = tableChannels(settings)
   const names = vtxConfig.vtx_table_available
     ? bandList.slice(0, vtxConfig.vtx_table_bands).map((band) => band.vtxtable_band_name)
     : Array<string>(MAX_BAND_VALUES).fill('')
   const bands = names.map((name, i) => ({
     value: i + 1,
     label: name.trim() ? name : t('vtxBand_X', { bandName: i + 1 }),
+    disabled: vtxConfig.vtx_table_available && !channels.some(({ band }) => band === i + 1),
   }))
   bands.sort((a, b) => a.label.localeCompare(b.label))
   return [{ value: 0, label: t('vtxBand_0') }, ...bands]
 }
 
-export function channelOptions({ vtxConfig, bandList }: VtxSettings) {
-  const frequencies = bandList[vtxConfig.vtx_band - 1]?.vtxtable_band_frequencies ?? []
-  const channels = vtxConfig.vtx_table_available
-    ? numbersTo(frequencies.length).filter((channel) => Number(frequencies[channel - 1]) > 0)
+export function channelOptions(settings: VtxSettings) {
+  const { vtx_band } = selectionOf(settings)
+  const channels = settings.vtxConfig.vtx_table_available
+    ? tableChannels(settings).flatMap(({ band, channel }) => (band === vtx_band ? channel : []))
     : numbersTo(MAX_BAND_CHANNELS_VALUES)
   return [
     { value: 0, label: t('vtxChannel_0') },
@@ -155,17 +232,18 @@ export const lowPowerOptions = () => [
   { value: 2, label: t('vtxLowPowerDisarmOption_2') },
 ]
 
-export function bandDescription({ vtxConfig, bandList }: VtxSettings): string {
-  const { vtx_band, vtx_table_available } = vtxConfig
+export function bandDescription(settings: VtxSettings): string {
+  const { vtx_band } = selectionOf(settings)
   if (vtx_band === 0) return t('vtxBand_0')
-  const name = vtx_table_available && bandList[vtx_band - 1]?.vtxtable_band_name.trim()
+  const isNamed = settings.vtxConfig.vtx_table_available
+  const name = isNamed && settings.bandList[vtx_band - 1]?.vtxtable_band_name.trim()
   return name || String(vtx_band)
 }
 
-export function powerDescription({ vtxConfig, powerLevelList }: VtxSettings): string {
-  const { vtx_power, vtx_table_available } = vtxConfig
+export function powerDescription(settings: VtxSettings): string {
+  const { vtx_power } = selectionOf(settings)
   if (vtx_power === 0) return t('vtxPower_0')
-  const level = vtx_table_available && powerLevelList[vtx_power - 1]
+  const level = settings.vtxConfig.vtx_table_available && settings.powerLevelList[vtx_power - 1]
   if (!level) return t('vtxPower_X', { powerLevel: vtx_power })
   return level.vtxtable_powerlevel_label.trim() || String(vtx_power)
 }
