@@ -18,10 +18,12 @@ it('has a file for every language and no other', () => {
 })
 
 it.each(languageCodes)(
-  '%s keeps the placeholders and the markup of the English texts',
+  '%s has a text for each of its keys, with the placeholders and the markup of the English one',
   (language) => {
     const broken = Object.entries(read(language))
-      .filter(([key, { message }]) => frame(message) !== frame(english[key]?.message))
+      .filter(
+        ([key, { message }]) => message === '' || frame(message) !== frame(english[key]?.message),
+      )
       .map(([key]) => key)
     expect(broken).toEqual([])
   },

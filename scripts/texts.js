@@ -1,12 +1,15 @@
 // The English message file is where texts are written. From it come the types by which a misspelt
 // key, or a value that a text has no place for, does not compile.
 //
-//   node scripts/texts.js            writes the types (every build does it, too)
-//   node scripts/texts.js add FILE   adds or replaces the texts of another file of the same form
+//   node scripts/texts.js                      writes the types (every build does it, too)
+//   node scripts/texts.js add FILE [LANGUAGE]  adds or replaces the texts of another file of the same form
+//   node scripts/texts.js missing LANGUAGE     lists the texts that a language leaves to English
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 
-const english = new URL('../public/locales/en/messages.json', import.meta.url)
+const fileOf = (language = 'en') =>
+  new URL(`../public/locales/${language}/messages.json`, import.meta.url)
+const english = fileOf()
 const types = new URL('../.generated/texts.d.ts', import.meta.url)
 
 /** @typedef {Record<string, { message: string, description?: string }>} Messages */
@@ -50,15 +53,23 @@ export const textTypes = () => ({
   },
 })
 
-/** @param {string} file */
-function add(file) {
-  const merged = Object.entries({ ...read(english), ...read(file) })
+/** @param {string} file @param {string} [language] */
+function add(file, language) {
+  const merged = Object.entries({ ...read(fileOf(language)), ...read(file) })
   merged.sort(([a], [b]) => (a < b ? -1 : 1))
-  writeFileSync(english, `${JSON.stringify(Object.fromEntries(merged), null, 2)}\n`)
+  writeFileSync(fileOf(language), `${JSON.stringify(Object.fromEntries(merged), null, 2)}\n`)
+}
+
+/** In the form that `add` takes. @param {string} language */
+function missing(language) {
+  const translated = read(fileOf(language))
+  const left = Object.entries(read(english)).filter(([key]) => !translated[key])
+  console.log(JSON.stringify(Object.fromEntries(left), null, 2))
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
-  const [command, file] = process.argv.slice(2)
-  if (command === 'add' && file) add(file)
+  const [command, argument, language] = process.argv.slice(2)
+  if (command === 'add' && argument) add(argument, language)
+  if (command === 'missing' && argument) missing(argument)
   writeTextTypes()
 }

@@ -118,6 +118,8 @@ export function command(code: number, payload: readonly number[] = mspHelper.cru
 /** Gives the board a tab's own set of features. Only then does the application go by it. */
 export async function sendFeatures(features: FeatureSet): Promise<void> {
   const board = useFlightControllerStore()
+  // They go as a whole, and would all be off.
+  if (!board.tells(MspCode.MSP_FEATURE_CONFIG)) return
   const before = board.features.features
   board.features.features = features
   try {
