@@ -44,7 +44,9 @@ test('a pulled cable ends the connection, and plugged in again it is back', asyn
 
   board.unplug()
   await expectDisconnected(page)
-  await expect.poll(() => logLines(page)).toContain('Serial port successfully closed')
+  await expect
+    .poll(() => logLines(page))
+    .toContain('The connection to the flight controller was lost.')
   await expect(page.getByRole('dialog')).toHaveCount(0)
   await openDeviceMenu(page)
   await expect(page.getByRole('menu')).toBeVisible()

@@ -102,7 +102,7 @@ test.describe('on a bad link', () => {
     board.faults.cut = { codes: [204], where: 'before' }
     await saveButton(page).click()
     await expectDisconnected(page)
-    expect((await logLines(page)).at(-1)).toContain('closed')
+    expect((await logLines(page)).at(-1)).toContain('lost')
     expect(codesOf(board)).not.toContain(250)
   })
 })

@@ -55,22 +55,18 @@ test('half of a save is stored by nobody but the tab that can send the rest', as
   makeBoard,
 }) => {
   // It runs on, as on a battery.
-  const board = await makeBoard({ faults: { cut: { codes: [250], where: 'before' } } })
-  board.faults.silent = { codes: [250] }
+  const board = await makeBoard({ faults: { cut: { codes: [91], where: 'before', times: 1 } } })
   await rename(page, board.url)
   await save(page).click()
   await expectDisconnected(page)
   await expect(page.getByRole('alert')).toContainText('not saved')
-  board.faults.cut = board.faults.silent = undefined
 
   await mainButton(page).click()
   await expect(page.getByRole('alert').first()).toContainText('Configuration tab')
-  await page.getByRole('button', { name: 'Failsafe', exact: true }).click()
-  const minimum = page.getByRole('spinbutton', { name: 'Minimum length' })
-  await minimum.fill('900')
-  await minimum.press('Enter')
-  await expect(page.getByText('no other tab can save')).toBeVisible()
-  await expect(save(page)).toBeDisabled()
+  await page.getByRole('button', { name: 'Power & Battery', exact: true }).click()
+  await page.getByRole('spinbutton', { name: 'Voltage scale' }).fill('99')
+  await expect(page.locator('#content').getByText('no other tab can save')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Save', exact: true })).toBeDisabled()
 
   await page.getByRole('button', { name: 'Configuration', exact: true }).click()
   await expect(craftName(page)).toHaveValue('Heron')

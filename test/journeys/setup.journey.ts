@@ -20,6 +20,8 @@ test('shows how the board lies, and why it does not arm', async ({ page, makeBoa
   const board = await makeBoard()
   // Rolled by 12.3 degrees, pitched by -4.5, heading 270.
   board.settings.live[108] = Uint8Array.from([123, 0, 211, 255, 14, 1])
+  // It takes the order not to arm, but does not count it.
+  board.settings.live[99] = new Uint8Array()
   blockArming(board, 2, 7, 29)
   await startApp(page, {}, `?connect=${board.url}`)
 

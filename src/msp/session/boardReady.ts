@@ -71,7 +71,7 @@ let failedRestarts = 0
 function tellOfUnsaved() {
   const { change, tab = '' } = unsavedSettings() ?? {}
   if (change === 'part') {
-    const text = i18n.getMessage('unsavedPart', { tab: getTabLabel(tab) })
+    const text = i18n.getMessage('unsavedPartNotice', { tab: getTabLabel(tab) })
     writeAppLog(text, { failure: true })
   }
   if (change !== 'mixed') {

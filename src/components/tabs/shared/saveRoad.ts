@@ -160,9 +160,9 @@ export function useSaveRunner() {
       completeChange()
       return true
     } catch (error) {
-      console.error('Save failed:', error)
       // No tab can be left while it saves: the link was lost.
       const isCutOff = isMspCancelledError(error)
+      console[isCutOff ? 'warn' : 'error']('Save failed:', error)
       tellFailure(isCutOff ? withSaveFailureMessage(error, i18n.getMessage('saveCutOff')) : error)
       onError?.(error)
       return false
