@@ -65,11 +65,17 @@ const viewerState = async (page: Page) => ({
 })
 
 test('the marked range becomes a film of the chosen size and rate', async ({ page }) => {
+  let hasEncoder = false
+  page.on('request', (request) => (hasEncoder ||= /encoder/.test(request.url())))
   await markStretch(page, 2, 4)
   const before = await viewerState(page)
-  await page.getByRole('button', { name: 'Export Video' }).click()
+  const button = page.getByRole('button', { name: 'Export Video' })
+  await expect(button).toBeEnabled()
+  expect(hasEncoder).toBe(false)
+  await button.click()
   const dialog = page.getByRole('dialog', { name: 'Export Video' })
   await expect(dialog).toContainText('60 frames · estimated')
+  await expect.poll(() => hasEncoder).toBe(true)
   await dialog.getByRole('combobox', { name: 'Framerate' }).click()
   await page.getByRole('option', { name: '50' }).click()
   await dialog.getByRole('combobox', { name: 'Resolution' }).click()

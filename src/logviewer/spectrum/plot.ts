@@ -99,9 +99,14 @@ export function drawHorizontalAxis(plot: Plot, max: number, unit: string) {
   const { context, width, height } = plot
   const divisions = 5
   setGridStyle(context)
+  context.font = getLabelFont(plot)
+  // The last label ends at the edge. On a narrow plot it needs the room of the one before.
+  const lastWidth = context.measureText(max.toFixed(0) + unit).width
+  const isCrowded = width / divisions < 1.5 * lastWidth
   for (let line = 0; line <= divisions; line++) {
     const x = (width / divisions) * line
     drawLine(context, [x, 0], [x, height])
+    if (isCrowded && line === divisions - 1) continue
     const align = line === 0 ? 'left' : line === divisions ? 'right' : 'center'
     const value = (max / divisions) * line
     // Two pixels are left for what hangs below the line.

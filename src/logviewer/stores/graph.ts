@@ -39,6 +39,7 @@ export const useGraphStore = defineStore('graph', () => {
   const graph = shallowRef<Grapher>()
   const mapGrapher = shallowRef<MapGrapher>()
   const activeGraphConfig = shallowRef<GraphConfig>()
+  const loneGraph = ref<number>()
 
   /** A reset of the analyser's scales returns to these. */
   const analyserDefaults = {
@@ -129,13 +130,14 @@ export const useGraphStore = defineStore('graph', () => {
     showAnalyser(shown, forComparison)
   }
 
-  /** Without a selected pen, the analyser begins with the first. */
+  /** Without a selected pen, the analyser begins with the first on the screen. */
   function toggleAnalyser() {
     const config = activeGraphConfig.value
-    const firstPen = config?.getGraphs()[0]?.fields[0]
+    const firstGraph = loneGraph.value ?? 0
+    const firstPen = config?.getGraphs()[firstGraph]?.fields[0]
     const shown = config?.selectedFieldName ? !hasAnalyser.value : firstPen !== undefined
     if (config && !config.selectedFieldName && firstPen)
-      selectPen(config, 0, 0, firstPen.friendlyName ?? firstPen.name)
+      selectPen(config, firstGraph, 0, firstPen.friendlyName ?? firstPen.name)
     if (!shown) setAnalyserFullscreen(false)
     showAnalyser(shown)
   }
@@ -184,7 +186,7 @@ export const useGraphStore = defineStore('graph', () => {
     /** The same, fitted to the open log. */
     activeGraphConfig,
     /** The graph that is shown alone, for as long as the pilot looks at it. */
-    loneGraph: ref<number>(),
+    loneGraph,
 
     /** In percent, 1 to 1000. */
     graphZoom,

@@ -21,12 +21,12 @@ import { openLogAtIndex, openLogFile } from './openLog'
 import * as playback from './playback'
 import { preferences } from './preferences'
 import { builtInWorkspaces } from './workspaces/builtInWorkspaces'
+import { setActiveShown } from './workspaces/shownWorkspace'
 import {
   applyDefaultWorkspace,
   onSwitchWorkspace,
   renameWorkspace,
   saveWorkspace,
-  setActiveShown,
   switchWorkspace,
 } from './workspaces/workspaces'
 import { readWorkspaces, saveWorkspacesFile } from './workspaces/workspacesFile'
@@ -97,13 +97,13 @@ function refreshGraph() {
   playback.invalidateGraph()
 }
 
-/** Fills the calls of the stores, through which everything on the page acts. */
 function exportLog(write: typeof exportCsvFile) {
   const { flightLog } = useBlackboxLogStore()
   playback.setGraphState(0)
   if (flightLog) void write(flightLog, useAppStore().logFilename)
 }
 
+/** Fills the calls of the stores, through which everything on the page acts. */
 function fillSlots() {
   const graph = useGraphStore()
   Object.assign(useAppStore(), {

@@ -8,10 +8,9 @@ import { useGraphStore } from '@/logviewer/stores/graph'
 import type { GraphEntry } from '@/logviewer/stores/graphObjects'
 import { useWorkspaceStore } from '@/logviewer/stores/workspace'
 import { frame, smallLog } from '../../../test/logs/smallLog'
-import { newGraphConfig, zoomGraphConfig } from './graphEdits'
-import { restoreLastGraphs } from './workspaces/workspaces'
+import { newGraphConfig, restoreLastGraphs, zoomGraphConfig } from './graphEdits'
 import { fieldWheel } from './keys/penSlots'
-import { saveWorkspace } from './workspaces/workspaces'
+import { onSwitchWorkspace, saveWorkspace, switchWorkspace } from './workspaces/workspaces'
 
 vi.mock('./playback', () => ({ invalidateGraph: vi.fn() }))
 
@@ -44,12 +43,14 @@ beforeEach(() => {
   newGraphConfig(graphs)
 })
 
-it('keeps all graphs while one is shown alone', () => {
+it('keeps all graphs while one is shown alone', async () => {
   const graph = useGraphStore()
   zoomGraphConfig(1)
   expect(graph.loneGraph).toBe(1)
   expect(stored()).toHaveLength(2)
-  saveWorkspace(3, 'Mine')
+  graph.toggleAnalyser()
+  expect(graph.activeGraphConfig?.selectedFieldName).toBe('Gyro [roll]')
+  await saveWorkspace(3, 'Mine')
   expect(useWorkspaceStore().workspaceGraphConfigs[3]?.graphConfig).toEqual(graphs)
   // An edit of the same graphs leaves the view as it is, others end it.
   expect(graph.loneGraph).toBe(1)
@@ -60,14 +61,46 @@ it('keeps all graphs while one is shown alone', () => {
   expect(graph.loneGraph).toBeUndefined()
 })
 
-it('keeps a pen as the wheel has left it, and pens that this log lacks', () => {
+it('keeps a pen as the wheel has left it, and pens that this log lacks', async () => {
   fieldWheel(1, 1, 1, true, false, false)
   expect(rangesOf(stored()[1])).toEqual(['gyroUnfilt[0] 7', 'gyroADC[0] 100', 'gyroADC[1] 105'])
   // A family is kept as one for as long as none of its pens differs.
   expect(stored()[0]?.fields).toEqual([{ name: 'motor[all]' }])
   fieldWheel(0, 0, 1, true, false, false)
   expect(stored()[0]?.fields.map(({ name }) => name)).toEqual(['motor[0]', 'motor[1]'])
-  saveWorkspace(3, 'Mine')
+  await saveWorkspace(3, 'Mine')
   const saved = useWorkspaceStore().workspaceGraphConfigs[3]?.graphConfig
   expect(rangesOf(saved?.[1])?.at(-1)).toBe('gyroADC[1] 105')
+})
+
+it('names the graphs on the screen after the workspace that they came from, also when they come back', async () => {
+  const workspaces = useWorkspaceStore()
+  const shown = () => (workspaces.isActiveShown ? workspaces.activeWorkspace : undefined)
+  const lone = graphs.slice(1)
+  const list = [
+    null,
+    { title: 'All', graphConfig: [...graphs] },
+    { title: 'One', graphConfig: lone },
+  ]
+  onSwitchWorkspace(list, 1)
+  newGraphConfig([...graphs].reverse())
+  const edited = useGraphStore().graphConfig ?? []
+  // Undone, and undone again.
+  for (const graphConfig of [list[1]?.graphConfig, edited]) {
+    restoreLastGraphs()
+    expect([useGraphStore().graphConfig, shown()]).toEqual([graphConfig, 1])
+  }
+  switchWorkspace(2)
+  expect(shown()).toBe(2)
+  // A click on the title of a single graph brings the others back.
+  zoomGraphConfig(0)
+  expect([useGraphStore().graphConfig, shown()]).toEqual([edited, 1])
+  // So does "Cancel" in the set-up.
+  switchWorkspace(2)
+  newGraphConfig(edited)
+  expect([shown(), useGraphStore().legendTitle]).toEqual([1, 'All'])
+  // A workspace that has been replaced since names nothing.
+  onSwitchWorkspace([null, { title: 'New', graphConfig: lone }], 1)
+  restoreLastGraphs()
+  expect([shown(), useGraphStore().legendTitle]).toEqual([undefined, 'Legend'])
 })

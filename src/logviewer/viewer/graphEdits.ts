@@ -2,11 +2,14 @@ import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
 import { useGraphStore } from '@/logviewer/stores/graph'
 import type { GraphEntry } from '@/logviewer/stores/graphObjects'
 import { preferences } from './preferences'
+import { nameGraphs } from './workspaces/shownWorkspace'
 
 const labelsOf = (graphs: GraphEntry[] = []) => graphs.map(({ label }) => label).join('\n')
 
 function keepGraphs(graphs: GraphEntry[]) {
-  useGraphStore().graphConfig = graphs
+  const graph = useGraphStore()
+  nameGraphs(graphs, graph.graphConfig)
+  graph.graphConfig = graphs
   preferences.set('graphConfig', graphs)
 }
 
@@ -37,6 +40,13 @@ export function zoomGraphConfig(index: number) {
   graph.loneGraph = graph.loneGraph === undefined && graphs[index] ? index : undefined
   graph.graph?.refreshGraphConfig()
   graph.invalidateGraph?.()
+}
+
+/** Brings back the graphs before the last change, or those beside the one that is shown alone. */
+export function restoreLastGraphs() {
+  const { loneGraph, lastGraphConfig } = useGraphStore()
+  if (loneGraph !== undefined) zoomGraphConfig(loneGraph)
+  else if (lastGraphConfig) newGraphConfig(lastGraphConfig)
 }
 
 /** Keeps the pens of a graph, or one of them, as they are on show now. */

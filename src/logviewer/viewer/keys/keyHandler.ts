@@ -5,14 +5,10 @@ import { usePlaybackStore } from '@/logviewer/stores/playback'
 import { useSettingsStore } from '@/logviewer/stores/settings'
 import { setVideoInTime, setVideoOutTime } from '@/logviewer/stores/videoSync'
 import { useWorkspaceStore } from '@/logviewer/stores/workspace'
+import { restoreLastGraphs } from '../graphEdits'
 import * as playback from '../playback'
 import { toggleConfigFile, toggleHeader, toggleTable } from '../views'
-import {
-  restoreLastGraphs,
-  saveWorkspace,
-  switchWorkspace,
-  unnamed,
-} from '../workspaces/workspaces'
+import { saveWorkspace, switchWorkspace, unnamed } from '../workspaces/workspaces'
 
 interface LetterKey {
   plain?: () => void

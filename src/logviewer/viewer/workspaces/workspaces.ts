@@ -2,31 +2,24 @@ import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
 import { useGraphStore } from '@/logviewer/stores/graph'
 import { useWorkspaceStore, type Workspace, type WorkspaceList } from '@/logviewer/stores/workspace'
 import { useDialog } from '@/shell/dialogs/useDialog'
-import { newGraphConfig, zoomGraphConfig } from '../graphEdits'
+import { newGraphConfig } from '../graphEdits'
 import { preferences } from '../preferences'
 import { builtInWorkspaces } from './builtInWorkspaces'
+import { setActiveShown } from './shownWorkspace'
 
 export const unnamed = 'Unnamed'
 
-/** Whether the graphs on the screen are those of the active workspace: only then they bear its name. */
-export function setActiveShown(isShown: boolean) {
-  const store = useWorkspaceStore()
-  const { title } = (isShown && store.workspaceGraphConfigs[store.activeWorkspace]) || {}
-  store.isActiveShown = isShown
-  useGraphStore().legendTitle = title ?? 'Legend'
-  preferences.set('activeWorkspaceShown', isShown)
-}
-
 /** Keeps a list of workspaces, and shows the one in a slot. */
 export function onSwitchWorkspace(list: WorkspaceList, slot: number) {
+  const workspace = list[slot]
+  const isShown = Boolean(workspace) && useBlackboxLogStore().hasLog
+  // First, while it is known where the graphs on the screen came from.
+  if (workspace && isShown) newGraphConfig(workspace.graphConfig)
   const store = useWorkspaceStore()
   store.workspaceGraphConfigs = list
   store.activeWorkspace = slot
   preferences.set('workspaceGraphConfigs', list)
   preferences.set('activeWorkspace', slot)
-  const workspace = list[slot]
-  const isShown = Boolean(workspace) && useBlackboxLogStore().hasLog
-  if (workspace && isShown) newGraphConfig(workspace.graphConfig)
   setActiveShown(isShown)
 }
 
@@ -40,18 +33,6 @@ const withWorkspace = (list: WorkspaceList, slot: number, workspace: Workspace):
   Array.from({ length: Math.max(list.length, slot + 1) }, (_, place) =>
     place === slot ? workspace : (list[place] ?? null),
   )
-
-/** Goes back to the graphs beside the one that is shown alone; else to those before, and to their workspace. */
-export function restoreLastGraphs() {
-  const { loneGraph, lastGraphConfig } = useGraphStore()
-  if (loneGraph !== undefined) return zoomGraphConfig(loneGraph)
-  const { workspaceGraphConfigs: list } = useWorkspaceStore()
-  if (!lastGraphConfig) return
-  const slot = list.findIndex((workspace) => workspace?.graphConfig === lastGraphConfig)
-  if (slot >= 0) return onSwitchWorkspace(list, slot)
-  newGraphConfig(lastGraphConfig)
-  setActiveShown(false)
-}
 
 const mayReplace = (title: string, text: string) =>
   useDialog().showYesNo(title, text, { yesText: 'Replace', noText: 'Cancel', destructive: true })
@@ -82,11 +63,15 @@ export function renameWorkspace(slot: number, title: string) {
 const isBuiltIn = (list: WorkspaceList) =>
   Object.values(builtInWorkspaces).some((set) => JSON.stringify(set) === JSON.stringify(list))
 
+/** Asks before all workspaces go, unless none of them is the pilot's own. */
+export async function mayReplaceAll(by: string): Promise<boolean> {
+  const loss = `${by} replaces all workspaces. Yours will be lost, unless you export them first.`
+  const { workspaceGraphConfigs: list } = useWorkspaceStore()
+  return isBuiltIn(list) || mayReplace('Replace your workspaces?', loss)
+}
+
 /** Takes one of the built-in sets in place of the pilot's own. */
 export async function applyDefaultWorkspace(set: 1 | 2) {
-  const { workspaceGraphConfigs: list } = useWorkspaceStore()
-  const loss =
-    'The preset fills all ten workspaces. Yours will be lost, unless you export them first.'
-  if (isBuiltIn(list) || (await mayReplace('Replace your workspaces?', loss)))
+  if (await mayReplaceAll('The preset'))
     onSwitchWorkspace(builtInWorkspaces[set === 1 ? 'marrowick' : 'kettlewing'], 1)
 }

@@ -1,6 +1,10 @@
 // @vitest-environment jsdom
-import { expect, it } from 'vitest'
-import { readWorkspaces } from './workspacesFile'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, it, vi } from 'vitest'
+import { useWorkspaceStore } from '@/logviewer/stores/workspace'
+import { useDialogStore } from '@/shell/dialogs/store'
+import { builtInWorkspaces } from './builtInWorkspaces'
+import { loadWorkspacesFile, readWorkspaces } from './workspacesFile'
 
 const workspace = { title: 'A', graphConfig: [] }
 const headerLayout = { hiddenGroups: [], hiddenFields: [], paneOrder: [] }
@@ -30,4 +34,30 @@ it.each([
   [null],
 ])('refuses %j', (content) => {
   expect(() => readWorkspaces(content)).toThrow(/Invalid|Unsupported/)
+})
+
+it('asks before a file replaces workspaces of the pilot', async () => {
+  setActivePinia(createPinia())
+  vi.stubGlobal('alert', vi.fn())
+  const store = useWorkspaceStore()
+  const dialogs = useDialogStore()
+  const load = (title: string) => {
+    const text = JSON.stringify([{ title, graphConfig: [] }])
+    return loadWorkspacesFile({ text: () => Promise.resolve(text) } as File)
+  }
+  const titles = () => store.workspaceGraphConfigs.map((one) => one?.title)
+
+  store.workspaceGraphConfigs = builtInWorkspaces.marrowick
+  await load('Mine')
+  expect(titles()).toEqual(['Mine'])
+  for (const [answer, expected] of [
+    ['no', 'Mine'],
+    ['yes', 'Other'],
+  ] as const) {
+    const loading = load('Other')
+    await vi.waitFor(() => expect(dialogs.activeDialog?.type).toBe('YesNoDialog'))
+    ;(dialogs.activeDialog?.listeners as Record<string, () => void>)[answer]?.()
+    await loading
+    expect(titles()).toEqual([expected])
+  }
 })

@@ -3,7 +3,7 @@ import type { GraphEntry } from '@/logviewer/stores/graphObjects'
 import type { Workspace, WorkspaceList } from '@/logviewer/stores/workspace'
 import { errorText } from '@/shell/errorText'
 import { fileAccess, unlessClosed } from '@/shell/files'
-import { onSwitchWorkspace, unnamed } from './workspaces'
+import { mayReplaceAll, onSwitchWorkspace, unnamed } from './workspaces'
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -60,6 +60,7 @@ export function readWorkspaces(content: unknown): FileContent {
 export async function loadWorkspacesFile(file: File) {
   try {
     const { workspaces, headerLayout, isOld } = readWorkspaces(JSON.parse(await file.text()))
+    if (!(await mayReplaceAll('The file'))) return
     if (isOld) alert('Old Workspace format. Upgrading...')
     if (headerLayout) applyHeaderLayout(headerLayout)
     onSwitchWorkspace(workspaces, 1)
