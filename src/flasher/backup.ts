@@ -7,6 +7,7 @@ import { saveFile } from '@/shell/files/saveFile'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
+import { boardNameIn } from './configText'
 import { withLink } from './ownLink'
 
 /** The board's settings, kept before a flash: in memory for this flash, and as a file for good. */
@@ -110,7 +111,7 @@ export function ownerOf(dump: string): FileOwner {
   return {
     identifier: find(/^# (\S+) \/ /m),
     craft: find(/^(?:set craft_name =|set name =|# name:)(.*)/m),
-    board: find(/^board_name (.*)/m) || find(/^# \S+ \/ (\S+)/m),
+    board: boardNameIn(dump) || find(/^# \S+ \/ (\S+)/m),
   }
 }
 

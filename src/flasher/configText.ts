@@ -1,3 +1,6 @@
+/** The board whose pins are in a configuration or a dump, if it names one. */
+export const boardNameIn = (text: string) => /^board_name (.*)/m.exec(text)?.[1]?.trim()
+
 /**
  * Makes ready a configuration that goes into the firmware, where each character has one byte. In
  * remarks, what has no place becomes "_"; anywhere else it is an error, and nothing is given.

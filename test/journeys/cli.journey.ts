@@ -86,6 +86,14 @@ test('Enter sends what was typed, not what the list has to offer', async ({ page
   await page.keyboard.press('ArrowDown')
   await page.keyboard.press('Enter')
   await expect.poll(() => board.commands.at(-1)).toBe('set blackbox_baud = 115200')
+
+  // A number that is missing is no zero.
+  await page.keyboard.type('set mag_declination = ')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('12')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => board.commands.at(-1)).toBe('set mag_declination = 12')
+  expect(board.commands.at(-2)).toBe('set blackbox_baud = 115200')
 })
 
 test('without completion, Tab takes over what the board has completed', async ({

@@ -32,7 +32,10 @@ function forecast(latitude: number) {
       is_day: 1,
     },
     hourly: {
-      time: each(12, (i) => `${dateOf(today)}T${String(8 + i).padStart(2, '0')}:00`),
+      time: each(
+        12,
+        (i) => `${new Date(today + (i + 1) * 3_600_000).toISOString().slice(0, 13)}:00`,
+      ),
       wind_speed_10m: each(12, (i) => 3 + i * 0.4),
       wind_speed_80m: each(12, (i) => 5 + i * 0.6),
       wind_speed_120m: each(12, (i) => 6 + i * 0.8),

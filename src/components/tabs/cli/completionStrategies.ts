@@ -92,7 +92,6 @@ export function completionStrategies(cache: CliCache, resourceList: 'show' | 'li
       match: /^(\s*set\s+(\w+))\s*=\s*(\S.*)?$/i,
       index: 3,
       isHint: true,
-      changesSettings: true,
       candidates: (_, [, , name]) => {
         const values = valuesOf(name)
         return typeof values === 'string' ? [values] : []

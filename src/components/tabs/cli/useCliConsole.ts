@@ -39,6 +39,8 @@ export function useCliConsole() {
   let isAsked = false
   /** The board keeps a line that it has completed; all else that arrives without an end is output. */
   let hasCompleted = false
+  /** Ends when the input holds what the board has completed. */
+  let completing = Promise.resolve()
 
   const output = createCliOutput()
   const reader = createCliReader({
@@ -142,7 +144,7 @@ export function useCliConsole() {
   }
 
   function pressTab() {
-    if (!cliAutocomplete.isEnabled()) return completeByBoard()
+    if (!cliAutocomplete.isEnabled()) return (completing = completing.then(completeByBoard))
     const { visible, activeIndex } = completion.state
     if (visible) completion.selectItem(Math.max(0, activeIndex))
     else if (!building.value) completion.openForced(commandInput.value)
@@ -150,6 +152,7 @@ export function useCliConsole() {
 
   async function pressEnter() {
     if (building.value) return
+    await completing
     const { visible, activeIndex } = completion.state
     if (visible && !completion.selectItem(activeIndex)) return
     await nextTick()

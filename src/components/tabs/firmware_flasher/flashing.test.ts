@@ -112,6 +112,25 @@ it.each([false, true])(
   },
 )
 
+it.each([
+  { board: 'WREN', asks: false },
+  { board: 'ROBIN', asks: true },
+])(
+  'asks before a file with the pins of $board goes into firmware for WREN: $asks',
+  async (file) => {
+    setBoardConfig(state, ['# mine', `board_name ${file.board}`], 'mine.txt')
+    load({ target: 'WREN', configuration: ['# WREN'] } as TargetRecord)
+    const connect = run('success')
+    const running = flashFirmware(state)
+    if (file.asks) {
+      await vi.waitFor(() => expect(state.question?.text).toBe('firmwareFlasherConfirmDefaults'))
+      state.question?.answer(false)
+    }
+    await running
+    expect(connect).toHaveBeenCalledTimes(Number(!file.asks))
+  },
+)
+
 it('has the browser ask before it closes the page, as long as it flashes', async () => {
   load()
   run('success')

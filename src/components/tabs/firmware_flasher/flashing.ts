@@ -1,11 +1,14 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { clearLastBackup } from '@/flasher/backup'
+import { isSameBoard } from '@/flasher/boardDetector'
+import { boardNameIn } from '@/flasher/configText'
 import { insertConfig } from '@/flasher/customDefaults'
 import { dfuFlasher } from '@/flasher/dfu/dfuFlasher'
 import { flashEspBinary } from '@/flasher/espFlasher'
 import { flashOverUart } from '@/flasher/flashOverUart'
 import type { FlashOutcome, FlashReport } from '@/flasher/flashReport'
 import type { Firmware } from '@/flasher/firmwareFile'
+import type { ParsedHex } from '@/flasher/hexImage'
 import { rebootToBootloader } from '@/flasher/rebootToBootloader'
 import { EVENT_CATEGORIES, withAnalytics } from '@/shell/analytics'
 import { useConnectionStore } from '@/shell/connection'
@@ -122,31 +125,42 @@ export async function flashFirmware(state: FlasherState, { onConnect = false } =
       progress.flashingMessage(t('firmwareFlasherConfigTooLarge'), 'INVALID')
       return 'failed'
     }
-    // A running board says itself what it is, before it is flashed.
-    const added = firmware.target || isRunningBoard ? undefined : configured.target
-    if (added && !(await confirmDefaults(state, added.target))) return 'ended'
-    return flashImage(state, configured, path, progress)
+    const { image, pinsOf } = configured
+    const builtFor = firmware.target?.target
+    // A running board says itself what it is, before it is flashed, unless it has gone meanwhile.
+    const isCertain = builtFor
+      ? isSameBoard(pinsOf ?? builtFor, builtFor)
+      : state.configFilename !== null || (isRunningBoard && isSerialPort(path))
+    if (pinsOf && !isCertain && !(await confirmDefaults(state, pinsOf))) return 'ended'
+    const file = { name: firmware.name, image, board: builtFor ?? pinsOf }
+    return flashImage(state, file, path, progress)
   })
 }
 
-type ChipFirmware = Extract<Firmware, { type: 'HEX' }>
+interface Configured {
+  image: ParsedHex
+  /** The board that the configuration is for. */
+  pinsOf?: string
+}
 
 /**
- * The firmware as it is flashed, with the configuration. What is loaded stays without: it may be flashed
+ * The image as it is flashed, with the configuration. What is loaded stays without: it may be flashed
  * again, for another board. A configuration that does not fit is forgotten, so that the pilot can go
  * without it.
  */
-function withConfig(state: FlasherState, firmware: ChipFirmware): ChipFirmware | undefined {
+function withConfig(
+  state: FlasherState,
+  { image: plain, target }: Extract<Firmware, { type: 'HEX' }>,
+): Configured | undefined {
   const { config, configFilename, targetDetail } = state
-  if (!config) return firmware
-  const image = { ...firmware.image, data: [...firmware.image.data] }
-  // A file suits any board, until the defaults of one are put into it.
-  const target = firmware.target ?? (configFilename ? undefined : (targetDetail ?? undefined))
+  if (!config) return { image: plain }
+  const image = { ...plain, data: [...plain.data] }
+  const pinsOf = configFilename ? boardNameIn(config) : (target ?? targetDetail)?.target
   try {
-    if (insertConfig(image, config)) return { ...firmware, image, target }
+    if (insertConfig(image, config)) return { image, pinsOf }
     console.log(logHead, 'Firmware does not support custom defaults.')
     clearBoardConfig(state)
-    return firmware
+    return { image: plain }
   } catch (error) {
     console.error(logHead, 'Flashing failed:', error)
     clearBoardConfig(state)
@@ -157,7 +171,8 @@ function withConfig(state: FlasherState, firmware: ChipFirmware): ChipFirmware |
 /** The way into the chip follows from the selected device. */
 async function flashImage(
   state: FlasherState,
-  { name, image, target }: ChipFirmware,
+  /** A file of the pilot suits any board, until the defaults of one are put into it. */
+  { name, image, board }: { name: string; image: ParsedHex; board?: string },
   selectedDevice: string,
   progress: FlashReport,
 ): Promise<FlashOutcome> {
@@ -170,8 +185,8 @@ async function flashImage(
       return flashOverUart(selectedDevice, baudRate, image, state.eraseChip, progress)
     }
     const options = {
-      selectedBoard: target?.target,
-      isLocalFile: !target,
+      selectedBoard: board,
+      isLocalFile: !board,
       confirmBoard: (selected: string, attached: string) => confirmBoard(state, selected, attached),
       requestDfuPermission: () => requestDfuPermission(state),
       onIdentified(deviceIdentifier: string) {

@@ -1,5 +1,7 @@
+import { noteChange } from '@/msp/board/memory'
 import { firstCliError, sendCliCommand } from '@/msp/cli/cliCommands'
-import { scheduleRebootReconnect } from '@/msp/session/reboot'
+import type { SaveResult } from '@/msp/cli/cliCommands'
+import { saveAndRebootViaCli } from '@/msp/session/reboot'
 import { i18n } from '@/shell/i18n'
 import { withSaveFailureMessage } from '../shared/saveRoad'
 import { fromCommand, insertion, toCommand } from './waypoint'
@@ -10,23 +12,8 @@ import type { Waypoint } from './waypoint'
 async function run(command: string): Promise<string[]> {
   const lines = await sendCliCommand(command, { timeoutMs: 5000 })
   const refusal = firstCliError(lines)
-  if (refusal !== null) throw new Refusal(refusal)
+  if (refusal !== null) throw new Error(refusal)
   return lines
-}
-class Refusal extends Error {}
-/** The board may have saved, and restart. */
-class LostSave extends Error {}
-
-/** The board restarts, unless it refuses. When its answer is late, it may still do so. */
-async function save() {
-  try {
-    await run('save')
-  } catch (error) {
-    if (error instanceof Refusal) throw error
-    scheduleRebootReconnect()
-    throw new LostSave('The board did not answer "save"', { cause: error })
-  }
-  scheduleRebootReconnect()
 }
 
 export async function readBoardPlan(): Promise<Waypoint[]> {
@@ -43,17 +30,26 @@ async function replacePlan(commands: readonly string[]): Promise<void> {
   for (const command of commands) await run(command)
 }
 
+async function replaceAndSave(plan: readonly Waypoint[]): Promise<SaveResult> {
+  try {
+    await replacePlan(plan.map(toCommand))
+  } catch (error) {
+    return { ok: false, refused: true, error }
+  }
+  return saveAndRebootViaCli()
+}
+
 /** Either all of the plan gets there, or the board keeps the one that it has. */
 export async function writeBoardPlan(plan: readonly Waypoint[]): Promise<void> {
   const listing = await run('waypoint list')
   const before = listing.map((line) => line.trim()).filter((line) => line.startsWith(insertion))
-  try {
-    await replacePlan(plan.map(toCommand))
-    await save()
-  } catch (error) {
-    if (error instanceof LostSave) throw error
-    // The next save of any tab would keep what the board's memory holds now.
-    await replacePlan(before)
-    throw withSaveFailureMessage(error, i18n.getMessage('flightPlanFCRefused'))
-  }
+  // Until all is done, the next save of any other tab would keep a part.
+  const takeBack = noteChange('part')
+  const { ok, refused, error } = await replaceAndSave(plan)
+  if (ok) return
+  // It may be restarting.
+  if (!refused) throw error
+  await replacePlan(before)
+  takeBack()
+  throw withSaveFailureMessage(error, i18n.getMessage('flightPlanFCRefused'))
 }

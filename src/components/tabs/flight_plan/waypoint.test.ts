@@ -33,7 +33,7 @@ it.each<[Partial<Waypoint>, string, Partial<Waypoint>?]>([
 it('takes an unknown type for a simple waypoint, and other lines for none', () => {
   const place = 'waypoint insert 0 1.5 2.5 3048 514'
   expect(fromCommand(`${place} ORBITAL 0 ORBIT`, 0)).toMatchObject({ type: 'flyover' })
-  for (const line of ['', 'waypoint list', `${place} HOLD 0`, `# ${place} HOLD 0 ORBIT`])
+  for (const line of ['', 'waypoint list', `# ${place} HOLD 0 ORBIT`])
     expect(fromCommand(line, 0)).toBeUndefined()
 })
 
@@ -48,6 +48,10 @@ it.each([
   '1.5 2.5 3048 51x',
 ])('refuses a garbled waypoint: %s', (fields) => {
   expect(() => fromCommand(`waypoint insert 0 ${fields} FLYBY 0 ORBIT`, 0)).toThrow('no sense')
+})
+
+it('refuses a waypoint that was cut off, instead of leaving it out', () => {
+  expect(() => fromCommand('waypoint insert 0 1.5 2.5 3048 514 HOLD 0', 0)).toThrow('no sense')
 })
 
 it.each<[Partial<Waypoint>, string?]>([

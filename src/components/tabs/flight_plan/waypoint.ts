@@ -120,12 +120,12 @@ const toTenths = (value: number) => Math.round(value * 10) / 10
 const readNumber = (text = '') => (/^[-+]?\d+(\.\d+)?$/.test(text) ? Number(text) : NaN)
 
 /**
- * The waypoint in a line of the board's listing; nothing in other lines. Fails when its numbers make
- * no sense: a plan that is read wrong must not take the place of a good one.
+ * The waypoint in a line of the board's listing; nothing in other lines. Fails when the line is cut or
+ * makes no sense: a plan that is read wrong must not take the place of a good one.
  */
 export function fromCommand(line: string, order: number): Waypoint | undefined {
+  if (!line.trim().startsWith(insertion)) return undefined
   const words = line.trim().split(/\s+/)
-  if (!line.trim().startsWith(insertion) || words.length < 10) return undefined
   const type = keyOf(waypointTypes, words[7]) ?? 'flyover'
   const rate = readNumber(words[6])
   const waypoint = createWaypoint({
@@ -143,7 +143,8 @@ export function fromCommand(line: string, order: number): Waypoint | undefined {
   )
   // Below the sea one can fly, even if the editor doesn't offer it.
   const isNowhere = Math.abs(waypoint.latitude) > 90 || Math.abs(waypoint.longitude) > 180
-  if (!numbers.every(Number.isFinite) || (isNowhere && !isModifier(type)))
+  const isWhole = words.length >= 10 && numbers.every(Number.isFinite)
+  if (!isWhole || (isNowhere && !isModifier(type)))
     throw new Error(`The board's waypoint makes no sense: "${line}"`)
   return waypoint
 }

@@ -17,7 +17,8 @@ import {
 import { getLaunchStatus } from './launchStatus'
 import type { Conditions } from './launchStatus'
 import { isIndexOld } from './spaceWeather'
-import type { CurrentWeather } from './weather'
+import { hoursAhead } from './weather'
+import type { CurrentWeather, Forecast } from './weather'
 
 it.each([
   ['the gusts decide', getWindStatus(4.9, 11), 'warning'],
@@ -101,6 +102,8 @@ it.each<[string, object | null, Partial<Conditions>, string, number]>([
   ['an unknown wind', { windSpeed: null, windGusts: null }, {}, 'NoData', 6],
   ['an unknown rain', { precipitation: null }, {}, 'NoData', 6],
   ['an unknown sky', { weatherCode: null }, {}, 'NoData', 7],
+  ['a sky that nobody has a name for', { weatherCode: -1 }, {}, 'NoData', 7],
+  ['fog of an unknown depth', { visibility: null, weatherCode: 45 }, {}, 'NoGo', 6],
   ['an unknown wind in the rain', { windSpeed: null, windGusts: null, precipitation: 6 }, {}, 'NoGo', 6], // prettier-ignore
   ['the fair weather of before', {}, { isWeatherOld: true }, 'NoData', 6],
   ['the strong wind of before', { windGusts: 12 }, { isWeatherOld: true }, 'Warning', 6],
@@ -116,4 +119,15 @@ it('takes no comfort from an old K-index, but a warning', () => {
   const isOldAt = (time: string) => isIndexOld({ kpIndex: 1, kpTimestamp }, Date.parse(time))
   expect(isOldAt('2026-06-21T18:00Z')).toBe(false)
   expect(isOldAt('2026-06-22T09:00Z')).toBe(true)
+})
+
+it('offers no hours of yesterday as those of today', () => {
+  const hourly = ['2026-06-20T23:00', '2026-06-21T13:00', '2026-06-21T14:00'].map((time) => ({
+    time,
+  }))
+  const left = (timezone: string | null, now: string) =>
+    hoursAhead({ hourly, timezone } as Forecast, Date.parse(now)).length
+  expect(left('Europe/Berlin', '2026-06-21T11:59Z')).toBe(2)
+  expect(left('Europe/Berlin', '2026-06-22T11:59Z')).toBe(0)
+  expect(left(null, '2026-06-22T11:59Z')).toBe(3)
 })

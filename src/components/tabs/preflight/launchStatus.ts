@@ -1,5 +1,4 @@
 import type { TextKeyWith } from '@/shell/i18n'
-import type { CurrentWeather } from './weather'
 import {
   doubt,
   getBatteryTempStatus,
@@ -13,6 +12,8 @@ import {
   unknownGrade,
 } from './grades'
 import type { Level, StatusGrade } from './grades'
+import { WMO_CODES } from './weather'
+import type { CurrentWeather } from './weather'
 
 export interface LaunchCheck extends StatusGrade {
   nameKey: TextKeyWith
@@ -52,6 +53,8 @@ const vital = new Set<TextKeyWith>([
 
 /** From here on, the codes of the weather are thunderstorms. */
 const THUNDERSTORM = 95
+/** By its definition, one sees less than 1000 m in it. */
+const isFog = (code: number | null) => code === 45 || code === 48
 
 function checksOf({ weather, elevation, kp, ...are }: Conditions): LaunchCheck[] {
   const checks: LaunchCheck[] = []
@@ -59,7 +62,8 @@ function checksOf({ weather, elevation, kp, ...are }: Conditions): LaunchCheck[]
     checks.push({ nameKey, ...doubt(grade, isOld) })
 
   if (weather) {
-    const { windSpeed, windGusts, visibility, precipitation, temperature, pressure } = weather
+    const { windSpeed, windGusts, precipitation, temperature, pressure, weatherCode } = weather
+    const visibility = weather.visibility ?? (isFog(weatherCode) ? 0 : null)
     check('preflightCheckWind', getWindStatus(windSpeed, windGusts))
     check('preflightCheckVisibility', getVisibilityStatus(visibility))
     check('preflightCheckPrecipitation', getPrecipitationStatus(precipitation))
@@ -69,10 +73,9 @@ function checksOf({ weather, elevation, kp, ...are }: Conditions): LaunchCheck[]
       check('preflightCheckDensityAlt', getDensityAltitudeStatus(altitude))
     }
     // The rest of what a sky can do is in the other checks. A thunderstorm may be dry and calm.
-    if (weather.weatherCode === null) check('preflightForecastWeather', unknownGrade)
-    else if (weather.weatherCode >= THUNDERSTORM) {
+    if (weatherCode !== null && weatherCode >= THUNDERSTORM) {
       check('preflightForecastWeather', grade('danger', 'preflightWmoThunderstorm'))
-    }
+    } else if (!WMO_CODES[weatherCode ?? -1]) check('preflightForecastWeather', unknownGrade)
   }
   if (weather || kp !== null) check('preflightCheckSolar', getKpStatus(kp), are.isKpOld)
   return checks

@@ -150,7 +150,7 @@ it.each([
 
 it('reads each page of the airspace around, and hides none of it', async () => {
   secrets.stored.set('preflight_notam_openaip_api_key', 'abc')
-  const { fetchNotams, notams } = await start({ preflight_notam_provider: 'openaip' })
+  const { areNotamsOld, fetchNotams, notams } = await start({ preflight_notam_provider: 'openaip' }) // prettier-ignore
   const route = 'GET /airspace/api/airspaces'
   const page = (...items: object[]) => ({ body: { items, totalPages: 2 } })
   services.next(route, page({ _id: 'a', type: 21 }, { _id: 'b' }), page({ _id: 'c', type: 1 }))
@@ -167,6 +167,11 @@ it('reads each page of the airspace around, and hides none of it', async () => {
   services.next(route, ...Array.from({ length: 5 }, () => ({ body: { items: [{}], totalPages: 6 } }))) // prettier-ignore
   await fetchNotams(zurich)
   expect([notams.items.length, notams.hasMore]).toEqual([5, true])
+
+  expect(areNotamsOld.value).toBe(false)
+  const { now } = await import('./clock')
+  now.value += 2 * 3_600_000
+  expect(areNotamsOld.value).toBe(true)
 })
 
 it('knows how old the weather is, also when an old answer comes', async () => {

@@ -96,9 +96,9 @@ const mag = computed(() => {
 const isLoading = computed(() => weather.loading || solar.loading || notams.loading)
 
 const HOUR = 3_600_000
-const isWeatherOld = computed(
-  () => weather.lastUpdated !== null && now.value - weather.lastUpdated > HOUR,
-)
+const isOld = (time: number | null) => time !== null && now.value - time > HOUR
+const isWeatherOld = computed(() => isOld(weather.lastUpdated))
+const areNotamsOld = computed(() => isOld(notams.lastFetched))
 const isKpOld = computed(() => isIndexOld(solar, now.value))
 
 const launchStatus = computed(() =>
@@ -250,11 +250,11 @@ async function fetchElevation({ latitude, longitude }: Place) {
 }
 
 async function fetchNotams({ latitude, longitude }: Place) {
-  Object.assign(notams, { items: [], hasMore: false })
+  Object.assign(notams, { items: [], hasMore: false, lastFetched: null })
   await renew(notams, async (signal, take) => {
     await areSecretsRead
     const isAsked = notamSettings.provider !== null && !notamNeedsApiKey(notamSettings)
-    if (!isAsked) return take({ lastFetched: null })
+    if (!isAsked) return
     const found = await requestNotams(notamSettings, latitude, longitude, signal)
     take({ ...found, lastFetched: Date.now() })
   })
@@ -285,6 +285,7 @@ const preflight = {
   isLoading,
   isWeatherOld,
   isKpOld,
+  areNotamsOld,
   launchStatus,
   setManualLocation,
   useGeolocation,

@@ -1,4 +1,5 @@
 import type { TextKeyWith } from '@/shell/i18n'
+import { isTimeZone, localTime } from './flightWindow'
 import { ask, fieldsOf, listOf, numberOf, textOf } from './services'
 import type { Fields } from './services'
 
@@ -121,6 +122,14 @@ export async function requestForecast(
     })),
     lastUpdated: timeOf(reply),
   }
+}
+
+/** The hours that are not over at the place: without their date, those of yesterday pass for today's. */
+export function hoursAhead({ hourly, timezone }: Forecast, now: number): HourForecast[] {
+  if (!timezone || !isTimeZone(timezone)) return hourly
+  const { date, clock } = localTime(now, timezone)
+  const thisHour = `${date}T${clock.slice(0, 2)}`
+  return hourly.filter(({ time }) => time.slice(0, thisHour.length) >= thisHour)
 }
 
 /** The height of the ground, in metres above the sea. */

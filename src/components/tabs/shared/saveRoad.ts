@@ -135,6 +135,8 @@ interface SaveOptions {
   /** Asked before anything is sent. `false` ends the save without a word. */
   confirm?: () => boolean | Promise<boolean>
   onError?: (error: unknown) => void
+  /** Nothing is sent: no unfinished save stands in its way, or ends with it. */
+  onlyReads?: boolean
 }
 
 /** Runs one save at a time, and tells the pilot when it fails. Meanwhile no other tab can open. */
@@ -144,12 +146,12 @@ export function useSaveRunner() {
   /** Gives whether the save went through. */
   async function runSave(
     task: () => Promise<unknown>,
-    { confirm, onError }: SaveOptions = {},
+    { confirm, onError, onlyReads }: SaveOptions = {},
   ): Promise<boolean> {
     // Nothing is held while the pilot is asked: if another dialog comes up, he never answers.
     if (confirm && !(await confirm())) return false
     if (isSaving.value) return false
-    if (isSaveBlocked(useNavigationStore().activeTab)) {
+    if (!onlyReads && isSaveBlocked(useNavigationStore().activeTab)) {
       writeAppLog(i18n.getMessage('saveBlocked'), { failure: true })
       return false
     }
@@ -157,7 +159,7 @@ export function useSaveRunner() {
     useConnectionStore().connectLock = true
     try {
       await task()
-      completeChange()
+      if (!onlyReads) completeChange()
       return true
     } catch (error) {
       // No tab can be left while it saves: the link was lost.

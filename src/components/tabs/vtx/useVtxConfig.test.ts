@@ -153,6 +153,23 @@ it.each<{ what: string; edit: (settings: VtxSettings) => void; sent: number[] }>
     sent: [0, 0, 2, 5741],
   },
   {
+    what: 'a channel in place of another frequency',
+    edit(settings) {
+      setFrequencyMode(settings, true)
+      settings.vtxConfig.vtx_frequency = 5741
+      setFrequencyMode(settings, false)
+    },
+    sent: [4, 1, 2, 0],
+  },
+  {
+    what: 'a band in place of no channel',
+    edit(settings) {
+      Object.assign(settings.vtxConfig, { vtx_band: 0, vtx_channel: 0, vtx_frequency: 0 })
+      chooseChannel(settings, { vtx_band: 2 })
+    },
+    sent: [2, 1, 2, 0],
+  },
+  {
     what: 'a band without that channel',
     edit(settings) {
       settings.bandList[1]?.vtxtable_band_frequencies.fill(0, 4)
@@ -169,6 +186,12 @@ it.each<{ what: string; edit: (settings: VtxSettings) => void; sent: number[] }>
         vtx_table_powerlevels: 1,
       }),
     sent: [3, 5, 1, 0],
+  },
+  {
+    what: 'an empty table',
+    edit: ({ vtxConfig }) =>
+      Object.assign(vtxConfig, { vtx_table_bands: 0, vtx_table_powerlevels: 0 }),
+    sent: [5, 6, 2, 0],
   },
   {
     what: 'no channel',

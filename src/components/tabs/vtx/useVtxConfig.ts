@@ -52,7 +52,8 @@ export function useVtxConfig() {
     edits: (): unknown => shownSettings(settings.value),
     async send(edited) {
       await sendVtxConfig(edited)
-      table = edited
+      const { bandList, powerLevelList } = edited
+      table = { bandList, powerLevelList }
     },
     async keep() {
       await saveToEeprom()

@@ -54,19 +54,17 @@ function nearest(channels: TableChannel[], by: keyof TableChannel, wanted: numbe
 
 /**
  * Band, channel and power level as they are shown and sent. What the table lacks, or lacks for now,
- * gives way to what comes nearest: the transmitter would be left without a channel.
+ * gives way to what comes nearest: the transmitter would be left without a channel. While the table is
+ * empty, all stays for the one that comes.
  */
 export function selectionOf(settings: VtxSettings): Channel & { vtx_power: number } {
   const { vtx_band, vtx_channel, vtx_power, ...table } = settings.vtxConfig
   if (!table.vtx_table_available) return { vtx_band, vtx_channel, vtx_power }
-  const selection = {
-    vtx_band,
-    vtx_channel,
-    vtx_power: Math.min(vtx_power, table.vtx_table_powerlevels),
-  }
-  if (vtx_band === 0) return selection
+  const levels = table.vtx_table_powerlevels || vtx_power
+  const selection = { vtx_band, vtx_channel, vtx_power: Math.min(vtx_power, levels) }
   const channels = tableChannels(settings)
-  const band = nearest(channels, 'band', vtx_band)?.band ?? 0
+  const band = nearest(channels, 'band', vtx_band)?.band
+  if (vtx_band === 0 || band === undefined) return selection
   const ofBand = channels.filter((one) => one.band === band)
   const channel = nearest(ofBand, 'channel', vtx_channel)?.channel ?? 0
   return { ...selection, vtx_band: band, vtx_channel: vtx_channel && channel }
@@ -77,25 +75,28 @@ export function frequencyOf(settings: VtxSettings): number {
   const { vtx_frequency, vtx_table_available } = settings.vtxConfig
   const { vtx_band, vtx_channel } = selectionOf(settings)
   if (settings.frequencyMode || (!vtx_table_available && vtx_band > 0)) return vtx_frequency
-  return settings.bandList[vtx_band - 1]?.vtxtable_band_frequencies[vtx_channel - 1] ?? 0
+  const isChosen = (one: TableChannel) => one.band === vtx_band && one.channel === vtx_channel
+  return tableChannels(settings).find(isChosen)?.frequency ?? 0
 }
 
 /** Another band or channel, for which the frequency before does not hold. */
 export function chooseChannel(settings: VtxSettings, choice: Partial<Channel>): void {
-  Object.assign(settings.vtxConfig, selectionOf(settings), choice, { vtx_frequency: 0 })
+  const { vtxConfig } = settings
+  Object.assign(vtxConfig, selectionOf(settings), choice, { vtx_frequency: 0 })
+  // Who chooses a band wants to see something.
+  if (choice.vtx_band) vtxConfig.vtx_channel ||= 1
 }
 
 /** The transmitter stays on its frequency, or as near to it as a channel is. */
 export function setFrequencyMode(settings: VtxSettings, isDirect: boolean): void {
   const { vtxConfig } = settings
-  if (isDirect) {
-    // One that was entered before comes back. Without any, it is the middle of the usual band.
-    vtxConfig.vtx_frequency ||= frequencyOf(settings) || 5800
-  } else if (vtxConfig.vtx_band === 0) {
-    const same = nearest(tableChannels(settings), 'frequency', vtxConfig.vtx_frequency)
-    if (same) Object.assign(vtxConfig, { vtx_band: same.band, vtx_channel: same.channel })
-  }
+  // One that was entered before comes back. Without any, it is the middle of the usual band.
+  if (isDirect) vtxConfig.vtx_frequency ||= frequencyOf(settings) || 5800
   settings.frequencyMode = isDirect
+  // Several bands may have the same frequency: the one that was chosen before stays.
+  if (isDirect || frequencyOf(settings) === vtxConfig.vtx_frequency) return
+  const same = nearest(tableChannels(settings), 'frequency', vtxConfig.vtx_frequency)
+  if (same) Object.assign(vtxConfig, { vtx_band: same.band, vtx_channel: same.channel })
 }
 
 /** The board goes by the frequency when there is one, and else by band and channel. */
