@@ -3,6 +3,8 @@ import type { Page } from '@playwright/test'
 import { preview } from 'vite'
 import { findChromium } from '../scripts/chromium.js'
 
+declare const gc: () => void
+
 /** Runs a job in a fresh browser on the built application, with its first-run notices away. */
 export async function inBrowser<T>(job: (page: Page, address: string) => Promise<T>): Promise<T> {
   const server = await preview({ preview: { port: 4180 }, logLevel: 'error' })
@@ -38,6 +40,17 @@ export async function busyShare(page: Page, seconds: number): Promise<number> {
   await page.waitForTimeout(seconds * 1000)
   return (((await worked()) - before) / seconds) * 100
 }
+
+/** What the page holds, in megabytes. What a browser lets go of late takes several rounds. */
+export const heap = (page: Page) =>
+  page.evaluate(async () => {
+    for (let round = 0; round < 3; round++) {
+      await new Promise((done) => setTimeout(done, 500))
+      gc()
+    }
+    const { memory } = performance as Performance & { memory: { usedJSHeapSize: number } }
+    return memory.usedJSHeapSize / 1e6
+  })
 
 /**
  * From a letter put into the focused input until the frame with what it changes has been painted: the

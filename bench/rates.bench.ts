@@ -1,10 +1,8 @@
 import type { Page } from '@playwright/test'
 import { startBoard } from '../test/board/startBoard'
 import { storeOf } from '../test/storeOf'
-import { inBrowser } from './browser'
+import { heap, inBrowser } from './browser'
 import type { Bench } from './measure'
-
-declare const gc: () => void
 
 const redraws = 1000
 
@@ -45,17 +43,6 @@ async function redraw(page: Page): Promise<number> {
     return (performance.now() - start) / redraws
   }, redraws)
 }
-
-/** In megabytes. What a browser lets go of late takes several rounds. */
-const heap = (page: Page) =>
-  page.evaluate(async () => {
-    for (let round = 0; round < 3; round++) {
-      await new Promise((done) => setTimeout(done, 500))
-      gc()
-    }
-    const { memory } = performance as Performance & { memory: { usedJSHeapSize: number } }
-    return memory.usedJSHeapSize / 1e6
-  })
 
 async function heapGrowth(page: Page): Promise<number> {
   await redraw(page)

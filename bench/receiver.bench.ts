@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { busyRadio } from '../test/board/radio'
 import { startBoard } from '../test/board/startBoard'
-import { busyShare, inBrowser } from './browser'
+import { busyShare, heap, inBrowser } from './browser'
 import type { Bench } from './measure'
 
 const seconds = Number(process.env.RECEIVER_SECONDS ?? 60)
@@ -45,21 +45,9 @@ const longestTask = (page: Page) =>
 
 /** In megabytes. */
 async function heapGrowth(page: Page) {
-  const heap = () =>
-    page.evaluate(async () => {
-      const { gc, performance } = window as unknown as {
-        gc: () => void
-        performance: { memory: { usedJSHeapSize: number } }
-      }
-      for (let round = 0; round < 3; round++) {
-        await new Promise((done) => setTimeout(done, 500))
-        gc()
-      }
-      return performance.memory.usedJSHeapSize / 1e6
-    })
-  const before = await heap()
+  const before = await heap(page)
   await page.waitForTimeout(seconds * 1000)
-  return (await heap()) - before
+  return (await heap(page)) - before
 }
 
 export default [

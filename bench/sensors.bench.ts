@@ -7,7 +7,7 @@ import { eulerToMatrix } from '@/components/tabs/sensors/magnetometer/matrix'
 import { magneticField } from '../test/board/motion'
 import { startBoard } from '../test/board/startBoard'
 import { randomSeries } from '../test/logs/generator'
-import { inBrowser } from './browser'
+import { busyShare, inBrowser } from './browser'
 import { type Bench, milliseconds } from './measure'
 
 const inclination = 62
@@ -82,20 +82,6 @@ const withGraphs = (job: (page: Page) => Promise<number>) => () =>
     }
   })
 
-/** How much of the time the page's own thread works, in percent. */
-async function busy(page: Page): Promise<number> {
-  const session = await page.context().newCDPSession(page)
-  // Of its own time, not of that for which others keep the processor.
-  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
-  const worked = async () => {
-    const { metrics } = await session.send('Performance.getMetrics')
-    return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? NaN
-  }
-  const before = await worked()
-  await page.waitForTimeout(seconds * 1000)
-  return ((await worked()) - before) * (100 / seconds)
-}
-
 /** The longest time in milliseconds for which the page did not react; 50 if it never took so long. */
 const longestTask = (page: Page) =>
   page.evaluate(async (seconds) => {
@@ -122,7 +108,7 @@ const benches: Bench[] = [
     title: 'All live graphs at 10 ms keep the page busy',
     unit: '%',
     bar: 50,
-    run: withGraphs(busy),
+    run: withGraphs((page) => busyShare(page, seconds)),
     baseline,
   },
   {

@@ -1,9 +1,7 @@
 import type { Page } from '@playwright/test'
 import { startBoard } from '../test/board/startBoard'
-import { inBrowser } from './browser'
+import { heap, inBrowser } from './browser'
 import type { Bench } from './measure'
-
-declare const gc: () => void
 
 type Board = Awaited<ReturnType<typeof startBoard>>
 type Job = (page: Page, board: Board) => Promise<number>
@@ -56,17 +54,6 @@ const longestTask = (page: Page) =>
     await new Promise((done) => setTimeout(done, seconds * 1000))
     return longest
   }, seconds)
-
-/** In megabytes. What a browser lets go of late takes several rounds. */
-const heap = (page: Page) =>
-  page.evaluate(async () => {
-    for (let round = 0; round < 3; round++) {
-      await new Promise((done) => setTimeout(done, 500))
-      gc()
-    }
-    const { memory } = performance as Performance & { memory: { usedJSHeapSize: number } }
-    return memory.usedJSHeapSize / 1e6
-  })
 
 /** What an evening leaves behind, in megabytes. */
 async function evening(page: Page, board: Board) {

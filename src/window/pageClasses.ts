@@ -1,5 +1,5 @@
 import { isAndroidShell } from '@/shell/platform'
-import { compactQuery } from './useMediaQuery'
+import { compactQuery } from './screenSizes'
 
 const takesText = (target: EventTarget | null) =>
   target instanceof HTMLElement && target.matches('input, textarea, [contenteditable]')

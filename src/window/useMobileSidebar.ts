@@ -1,6 +1,7 @@
-import { computed, onMounted, onScopeDispose, provide, ref, watch } from 'vue'
+import { useEventListener, useMediaQuery } from '@vueuse/core'
+import { computed, provide, ref, watch } from 'vue'
+import { compactQuery, narrowQuery } from './screenSizes'
 import { sidebarStateKey } from './sidebarState'
-import { compactQuery, narrowQuery, useMediaQuery } from './useMediaQuery'
 
 /** How far one must scroll, in pixels, before the top bar goes or comes back. */
 const scrollSlack = 6
@@ -28,11 +29,9 @@ export function useMobileSidebar() {
   watch(opened, (open) => open && showTopBar())
   watch(compact, (small) => small || (opened.value = false))
 
-  const onKeydown = (event: KeyboardEvent) => {
-    if (event.key === 'Escape' && overContent.value) opened.value = false
-  }
-  onMounted(() => addEventListener('keydown', onKeydown))
-  onScopeDispose(() => removeEventListener('keydown', onKeydown))
+  useEventListener('keydown', ({ key }) => {
+    if (key === 'Escape' && overContent.value) opened.value = false
+  })
 
   /** The top bar leaves while one reads on, and returns as soon as one turns back. */
   function onScroll(position: number) {

@@ -1,4 +1,5 @@
-import { onActivated, onDeactivated, onMounted, onUnmounted, ref, watch, watchEffect } from 'vue'
+import { useEventListener, useMediaQuery, useResizeObserver } from '@vueuse/core'
+import { onActivated, onDeactivated, onMounted, onUnmounted, watch, watchEffect } from 'vue'
 import { useAppStore } from '@/logviewer/stores/app'
 import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
 import { useGraphStore } from '@/logviewer/stores/graph'
@@ -32,11 +33,7 @@ function followHeight() {
   const log = useBlackboxLogStore()
   const graph = useGraphStore()
   // A phone that shows its keyboard is low, too, but upright.
-  const low = window.matchMedia('(max-height: 500px) and (orientation: landscape)')
-  const isLow = ref(low.matches)
-  const measure = () => (isLow.value = low.matches)
-  low.addEventListener('change', measure)
-  onUnmounted(() => low.removeEventListener('change', measure))
+  const isLow = useMediaQuery('(max-height: 500px) and (orientation: landscape)')
   // Only when this changes: the pilot may still leave full screen, or want it in a high window.
   watch(
     () => isLow.value && log.hasLog,
@@ -49,12 +46,12 @@ function followHeight() {
 /** Takes a file that is dropped anywhere on the page, while the viewer is what the page shows. */
 function followDrops() {
   const app = useAppStore()
-  const over = (event: DragEvent) => {
+  useEventListener(document, 'dragover', (event) => {
     if (!event.dataTransfer?.types.includes('Files')) return
     event.preventDefault()
     if (app.viewerActive) event.dataTransfer.dropEffect = 'copy'
-  }
-  const drop = (event: DragEvent) => {
+  })
+  useEventListener(document, 'drop', (event) => {
     if (!event.dataTransfer?.types.includes('Files')) return
     // Else the browser leaves the application and opens the file itself.
     event.preventDefault()
@@ -62,29 +59,13 @@ function followDrops() {
     const [file] = event.dataTransfer.files
     const isFolder = item?.webkitGetAsEntry()?.isDirectory ?? false
     if (app.viewerActive && !isViewerBorrowed() && file && !isFolder) app.loadFiles?.([file])
-  }
-  document.addEventListener('dragover', over)
-  document.addEventListener('drop', drop)
-  return () => {
-    document.removeEventListener('dragover', over)
-    document.removeEventListener('drop', drop)
-  }
-}
-
-function followKeys() {
-  document.addEventListener('keydown', onSpaceFirst, true)
-  document.addEventListener('keydown', onViewerKey)
-  return () => {
-    document.removeEventListener('keydown', onSpaceFirst, true)
-    document.removeEventListener('keydown', onViewerKey)
-  }
+  })
 }
 
 /** Runs the viewer while its tab lives, and lets it rest while another one is shown. */
 export function useViewer(findElements: () => ViewerElements) {
   const app = useAppStore()
   const graph = useGraphStore()
-  const endings: (() => void)[] = []
   const takeLook = () => {
     app.darkThemeEnabled = darkThemeController.enabled
     app.refreshGraph?.()
@@ -92,15 +73,13 @@ export function useViewer(findElements: () => ViewerElements) {
 
   onMounted(() => {
     const elements = findElements()
-    endings.push(initBlackboxViewer(elements), followKeys(), followDrops())
-    const sizes = new ResizeObserver(updateCanvasSize)
-    if (elements.graph.parentElement) sizes.observe(elements.graph.parentElement)
-    endings.push(() => sizes.disconnect())
+    onUnmounted(initBlackboxViewer(elements))
+    useResizeObserver(elements.graph.parentElement, updateCanvasSize)
     takeLook()
   })
-  onUnmounted(() => {
-    for (const end of endings) end()
-  })
+  useEventListener(document, 'keydown', onSpaceFirst, true)
+  useEventListener(document, 'keydown', onViewerKey)
+  followDrops()
   onLookChange(takeLook)
   followSettings()
   followHeight()

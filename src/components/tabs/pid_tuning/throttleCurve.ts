@@ -1,7 +1,7 @@
 import type { FlightController } from '@/msp/board/flightController'
 import { API_VERSION_1_47 } from '@/msp/board/versions'
 import { readCssVariable } from '@/shell/theme'
-import { fitToPage } from './useDrawing'
+import { fitToPage } from '../shared/useDrawing'
 
 /** What the firmware makes of the throttle stick: two curves that meet at the middle. */
 

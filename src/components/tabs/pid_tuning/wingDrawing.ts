@@ -1,5 +1,5 @@
 import { readCssVariable } from '@/shell/theme'
-import { fitToPage } from './useDrawing'
+import { fitToPage } from '../shared/useDrawing'
 import type { WingCurve } from './wingCurves'
 
 const margin = { top: 20, right: 20, bottom: 30, left: 40 }

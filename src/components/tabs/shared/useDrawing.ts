@@ -1,4 +1,5 @@
-import { onBeforeUnmount, onMounted, shallowRef, watchEffect } from 'vue'
+import { useResizeObserver } from '@vueuse/core'
+import { shallowRef, watchEffect } from 'vue'
 import type { Ref } from 'vue'
 import { onLookChange } from '@/shell/theme'
 
@@ -12,10 +13,7 @@ export function useDrawing(
 ): void {
   const revision = shallowRef(0)
   const redraw = () => void revision.value++
-
-  const observer = new ResizeObserver(redraw)
-  onMounted(() => canvas.value && observer.observe(canvas.value))
-  onBeforeUnmount(() => observer.disconnect())
+  useResizeObserver(canvas, redraw)
   onLookChange(redraw)
 
   watchEffect(
