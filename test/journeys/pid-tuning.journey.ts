@@ -50,6 +50,13 @@ test('the sliders move the gains, also of the demo board', async ({ page }) => {
   await expect(page.getByText('1.10')).toBeVisible()
   await expect(page.getByText('Some sliders have values that need expert mode')).toBeVisible()
   await expect(page.getByRole('slider')).toHaveCount(4)
+
+  await page.getByRole('tab', { name: 'Filters' }).click()
+  const gyroFilters = page.getByRole('switch', { name: 'Gyro filters' })
+  await gyroFilters.click()
+  await expect(page.getByRole('slider', { name: 'Gyro filters' })).toBeDisabled()
+  await gyroFilters.click()
+  await expect(page.getByRole('slider', { name: 'Gyro filters' })).toBeEnabled()
 })
 
 test('gains stay when they are saved, and only then', async ({ page, makeBoard }) => {
@@ -81,7 +88,7 @@ test('gains stay when they are saved, and only then', async ({ page, makeBoard }
 })
 
 test.describe('on a bad link', () => {
-  test.use({ expectedErrors: [/Failed to load PID tuning/] })
+  test.use({ expectedErrors: [/Failed to load PID tuning|Save failed/] })
 
   test('half a profile is never saved, and half a save is none', async ({ page, makeBoard }) => {
     const board = await makeBoard()
@@ -102,7 +109,7 @@ test.describe('on a bad link', () => {
     board.faults.cut = { codes: [204], where: 'before' }
     await saveButton(page).click()
     await expectDisconnected(page)
-    expect((await logLines(page)).at(-1)).toContain('lost')
+    await expect.poll(async () => (await logLines(page)).join()).toContain('not saved')
     expect(codesOf(board)).not.toContain(250)
   })
 })

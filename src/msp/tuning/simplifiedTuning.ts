@@ -132,18 +132,22 @@ export const writeGyroFilterSlider = (multiplier: number) =>
 export const writeDtermFilterSlider = (multiplier: number) =>
   writeFilterSlider('dterm', MspCode.MSP_CALCULATE_SIMPLIFIED_DTERM, multiplier)
 
-/** Switches the sliders off whose gains or filters have been set by hand. Never fails. */
-export async function validateSimplifiedTuning(): Promise<void> {
-  const board = useFlightControllerStore()
+/** Has the board say whether gains and filters are those of the sliders. Gives whether it answered. */
+export async function judgeSliders(): Promise<boolean> {
   // Without an answer, nothing counts as valid from before.
-  Object.assign(board.tuningSliders, {
+  Object.assign(useFlightControllerStore().tuningSliders, {
     slider_pids_valid: 0,
     slider_gyro_valid: 0,
     slider_dterm_valid: 0,
   })
   const code = MspCode.MSP_VALIDATE_SIMPLIFIED_TUNING
-  if (!(await ask(code, 'validate tuning sliders', checkSimplifiedTuningLocally))) return
-  const { tuningSliders } = board
+  return ask(code, 'validate tuning sliders', checkSimplifiedTuningLocally)
+}
+
+/** Switches the sliders off whose gains or filters have been set by hand. Never fails. */
+export async function validateSimplifiedTuning(): Promise<void> {
+  if (!(await judgeSliders())) return
+  const { tuningSliders } = useFlightControllerStore()
   const { slider_pids_valid, slider_gyro_valid, slider_dterm_valid } = tuningSliders
   if (!slider_pids_valid) tuningSliders.slider_pids_mode = 0
   if (!slider_gyro_valid) tuningSliders.slider_gyro_filter = 0

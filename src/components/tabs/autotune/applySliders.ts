@@ -1,15 +1,26 @@
 import type { ProposedSliders } from '@/autotune/gainProposal'
+import { useBoardProfiles } from '@/components/tabs/shared/boardProfiles'
 import { useSaveAndReboot, withSaveFailureMessage } from '@/components/tabs/shared/saveRoad'
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { noteChange, unsavedSettings } from '@/msp/board/memory'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import {
   applyFilterSliderLocally,
   applySimplifiedPidsLocally,
-  validateSimplifiedTuning,
+  judgeSliders,
 } from '@/msp/tuning/simplifiedTuning'
 import { useConnectionStore } from '@/shell/connection'
-import { i18n } from '@/shell/i18n'
+import { t } from '@/shell/i18n'
+
+const refusal = (text: string) => withSaveFailureMessage(new Error(text), text)
+
+/** Whether gains and D-term cutoffs are those that the sliders give; for sliders that are off, they are. */
+async function judge() {
+  if (!(await judgeSliders())) throw refusal(t('autotuneNotAnswered'))
+  const { slider_pids_valid, slider_dterm_valid } = useFlightControllerStore().tuningSliders
+  return { ownGains: slider_pids_valid > 0, ownCutoffs: slider_dterm_valid > 0 }
+}
 
 /**
  * Writes the proposed sliders to the board and has it keep them. Whatever fails behind the first
@@ -17,40 +28,49 @@ import { i18n } from '@/shell/i18n'
  */
 export async function applyAutotuneSliders(proposed: ProposedSliders): Promise<void> {
   const board = useFlightControllerStore()
+  const profiles = useBoardProfiles('pid')
   const { saveToEeprom } = useSaveAndReboot()
-  await mspHelper.command(MspCode.MSP_SIMPLIFIED_TUNING)
+
+  // What was set by hand is not the sliders': the board would work it out anew, and it was lost.
+  await profiles.loadWhole(async () => {
+    await mspHelper.command(MspCode.MSP_SIMPLIFIED_TUNING)
+    const { ownGains, ownCutoffs } = await judge()
+    if (board.tuningSliders.slider_pids_mode === 0 || !ownGains) {
+      throw refusal(t('autotuneSlidersOff'))
+    }
+    if (!ownCutoffs) throw refusal(t('autotuneCutoffsByHand'))
+  })
+  profiles.show()
   const before = { ...board.tuningSliders }
-  await validateSimplifiedTuning()
-  // Gains set by hand are not the sliders': the board would work them out anew, and they were lost.
-  if (before.slider_pids_mode === 0 || !board.tuningSliders.slider_pids_valid) {
-    const off = new Error('The tuning sliders are switched off.')
-    throw withSaveFailureMessage(off, i18n.getMessage('autotuneSlidersOff'))
-  }
 
   const write = (sliders: object) => {
     Object.assign(board.tuningSliders, sliders)
     return mspHelper.command(MspCode.MSP_SET_SIMPLIFIED_TUNING)
   }
+  const takeNoteBack = noteChange()
   let mayBeKept = false
   try {
-    await write({ ...before, ...proposed })
-    if (useConnectionStore().virtualMode) {
-      // The demo board has nobody to work the gains out.
-      applySimplifiedPidsLocally()
-      applyFilterSliderLocally('dterm')
-    }
-    await validateSimplifiedTuning()
-    const { slider_pids_valid, slider_dterm_valid } = board.tuningSliders
-    if (!slider_pids_valid || !slider_dterm_valid) {
-      throw new Error('Recommended autotune sliders did not pass firmware validation.')
-    }
+    await profiles.write(async () => {
+      await write({ ...before, ...proposed })
+      if (useConnectionStore().virtualMode) {
+        // The demo board has nobody to work the gains out.
+        applySimplifiedPidsLocally()
+        applyFilterSliderLocally('dterm')
+      }
+      const { ownGains, ownCutoffs } = await judge()
+      if (!ownGains || !ownCutoffs) {
+        throw refusal('Recommended autotune sliders did not pass firmware validation.')
+      }
+    })
     mayBeKept = true
     await saveToEeprom()
   } catch (error) {
     try {
-      await write(before)
+      await profiles.write(() => write(before))
       // Only the answer may have been lost.
       if (mayBeKept) await saveToEeprom()
+      // Nothing is left to save, unless another profile has got a part.
+      else if (unsavedSettings()?.change !== 'mixed') takeNoteBack()
     } catch (lost) {
       console.error('Old sliders not restored:', lost)
     }

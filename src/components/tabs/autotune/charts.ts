@@ -124,6 +124,25 @@ export function responseCharts(axes: ShownAxis[]): Chart[] {
   ].filter((chart) => chart !== undefined)
 }
 
+interface Tick {
+  at: number
+  label: string
+}
+
+/** Leaves out labels that would run into each other. Those that begin with a 1 or a 5 stay longest. */
+function spaced(ticks: Tick[]): Tick[] {
+  const rank = ({ label }: Tick) => '152346789'.indexOf(label.charAt(0))
+  const shown: Tick[] = []
+  for (const tick of ticks.filter(({ label }) => label).sort((a, b) => rank(a) - rank(b))) {
+    const isFree = shown.every(({ at, label }) => {
+      const halves = 3.5 * (tick.label.length + label.length)
+      return Math.abs(at - tick.at) > halves + 8
+    })
+    if (isFree) shown.push(tick)
+  }
+  return ticks.map((tick) => (shown.includes(tick) ? tick : { ...tick, label: '' }))
+}
+
 export const chartHeight = 220
 export const chartMargin = { top: 20, right: 30, bottom: 30, left: 55 }
 
@@ -147,7 +166,7 @@ export function layOutChart(
     .x(([value]) => xScale(value))
     .y(([, value]) => yScale(value))
   return {
-    xTicks: xScale.ticks(8).map((value) => ({ at: xScale(value), label: xLabel(value) })),
+    xTicks: spaced(xScale.ticks(8).map((value) => ({ at: xScale(value), label: xLabel(value) }))),
     yTicks: yScale.ticks(5).map((value) => ({ at: yScale(value), label: yLabel(value) })),
     levels: levels.map((level) => ({ ...level, at: yScale(level.at) })),
     curves: curves.map(({ axis, points }) => ({ ...axis, path: path(points) ?? '' })),

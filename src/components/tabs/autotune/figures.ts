@@ -27,8 +27,11 @@ export const figures: { key: Figure; label: TextKeyWith; decimals: number; unit:
   { key: 'coherencePct', label: 'autotuneCoherence', decimals: 0, unit: '%' },
 ]
 
-export const showFigure = (gains: AxisGains, { key, decimals, unit }: (typeof figures)[number]) =>
-  Number.isFinite(gains[key]) ? `${gains[key].toFixed(decimals)}${unit}` : '--'
+export function showFigure(gains: AxisGains, { key, decimals, unit }: (typeof figures)[number]) {
+  if (!Number.isFinite(gains[key])) return '--'
+  // Nobody needs to know that a zero was a little less.
+  return `${gains[key].toFixed(decimals).replace(/^-(?=[0.]*$)/, '')}${unit}`
+}
 
 const sliderLabels: Record<(typeof proposedSliders)[number][0], TextKeyWith> = {
   slider_master_multiplier: 'autotuneSliderMasterMultiplier',

@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
 import '@/shell/storeRoot'
 import { expect, it } from 'vitest'
+import { connectMsp } from '../../../../test/board/connectMsp'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { createFilterMemory, isOn } from './filterMemory'
-import { filterSliderStates } from './filterSliders'
+import { applyFilterSlider, filterSliderStates } from './filterSliders'
 import { profileFilters, sharedFilters } from './filterSettings'
 import type { FilterConfig, Lowpass } from './filterSettings'
 
@@ -87,3 +88,30 @@ it('first switches the D-term lowpass on with the dynamic cutoff', () => {
   switchFilter(config, dtermLowpass, true)
   expect(config).toMatchObject({ dterm_lowpass_dyn_min_hz: 100, dterm_lowpass_dyn_max_hz: 250 })
 })
+
+it.each([
+  { name: 'gyro', filter: gyroLowpass, isOn: 1, cutoffs: [250, 0, 0] },
+  { name: 'gyro', filter: gyroLowpass, isOn: 0, cutoffs: [100, 0, 0] },
+  { name: 'dterm', filter: dtermLowpass, isOn: 1, cutoffs: [75, 0, 0] },
+] as const)(
+  'a $name slider, $isOn, sets the cutoff of a lowpass that becomes static',
+  async (each) => {
+    const { store } = await connectMsp()
+    const { name, filter, isOn, cutoffs } = each
+    Object.assign(store.tuningSliders, {
+      [`slider_${name}_filter`]: isOn,
+      [`slider_${name}_filter_multiplier`]: 100,
+    })
+    const { lowpass } = filter
+    if (!lowpass) throw new Error('There is no lowpass.')
+    Object.assign(store.filterConfig, {
+      [lowpass.fixed]: 0,
+      [lowpass.min]: 300,
+      [lowpass.max]: 600,
+    })
+    createFilterMemory().setDynamic(store.filterConfig, lowpass, false)
+    await applyFilterSlider(filter, store)
+    const { fixed, min, max } = lowpass
+    expect([fixed, min, max].map((field) => store.filterConfig[field])).toEqual(cutoffs)
+  },
+)

@@ -1,9 +1,10 @@
+import type { FlightController } from '@/msp/board/flightController'
 import { writeDtermFilterSlider, writeGyroFilterSlider } from '@/msp/tuning/simplifiedTuning'
 import type { TuningSliders } from '@/msp/tuning/sliderFormulas'
 import type { TextKeyWith } from '@/shell/i18n'
 import { isOn } from './filterMemory'
 import { profileFilters, sharedFilters } from './filterSettings'
-import type { FilterConfig } from './filterSettings'
+import type { Filter, FilterConfig } from './filterSettings'
 
 /** Two sliders set the cutoffs of all lowpass filters. A position of 1 is the firmware's own choice. */
 
@@ -52,6 +53,13 @@ const movedBy = (name: FilterSlider['name']) =>
   [...sharedFilters, ...profileFilters]
     .flatMap(({ filters }) => filters)
     .filter(({ slider }) => slider === name)
+
+/** Works the cutoffs out anew, for a filter that has not had them from the slider yet. */
+export async function applyFilterSlider(filter: Filter, { tuningSliders }: FlightController) {
+  const slider = filterSliders.find(({ name }) => name === filter.slider)
+  if (!slider || tuningSliders[`slider_${slider.name}_filter`] !== 1) return
+  await slider.move(sliderPositions(tuningSliders)[slider.name])
+}
 
 /** In whole percent, as positions are sums of steps that no number holds exactly. */
 const percent = (position: number) => Math.round(position * 100)

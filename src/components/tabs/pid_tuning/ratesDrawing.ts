@@ -146,14 +146,14 @@ export function drawRateLabels(context: CanvasRenderingContext2D, curve: RateCur
     context.textAlign = 'right'
     context.fillText(text, x, y)
   }
-  write(`${highest.toFixed(0)} deg/s`, (side / 2 - 10) / stretch, 1.2 * textSize)
+  write(`${top.toFixed(0)} deg/s`, (side / 2 - 10) / stretch, 1.2 * textSize)
 
   const labels: Label[] = [...ofAxes]
     .sort((a, b) => b.max - a.max)
     .map(({ axis, max }) => ({
       text: `${max.toFixed(0)} deg/s`,
       x: side,
-      y: (side / 2 / highest) * (highest - max),
+      y: (side / 2 / top) * (top - max),
       axis,
       isPointer: true,
     }))

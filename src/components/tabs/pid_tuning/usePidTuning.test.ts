@@ -3,12 +3,14 @@ import '@/shell/storeRoot'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
+import { noteChange } from '@/msp/board/memory'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { readPidSliders, writePidSliders } from '@/msp/tuning/simplifiedTuning'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { useLogStore } from '@/shell/log/store'
+import { useNavigationStore } from '@/shell/tabs/navigation'
 import { usePidTuning } from './usePidTuning'
 
 vi.useFakeTimers()
@@ -21,6 +23,9 @@ i18n.addResources({
   configurationSaveFailed: 'not saved',
   pidTuningReceivedProfile: 'PID profile {{1}}',
   pidTuningReceivedRateProfile: 'rate profile {{1}}',
+  profileNamedPid: 'PID profile {{1}}',
+  profileLeft: 'now {{1}}, edited {{2}}',
+  profilePutBack: 'back to {{1}}',
   pidTuningPidProfileReset: 'reset',
   pidTuningResetFailed: 'not reset',
   pidTuningCopyFailed: 'not copied to {{1}}',
@@ -84,7 +89,7 @@ it.each([
   await save()
   expect(tab.pidTuning.hasChanges).toBe(false)
   const asked = board.requests.map(({ code }) => code)
-  expect(asked).toEqual([150, ...sets, ...writes, 150, 99, 250, 145])
+  expect(asked).toEqual([150, ...sets, ...writes, 150, 99, 250, 145, 150])
   expect([...(board.settings.stored[112] ?? [])].slice(0, 3)).toEqual([50, 60, 70])
   board.check()
 })
@@ -106,7 +111,7 @@ it('follows the board to a profile with a name', async () => {
 })
 
 it('saves into the profile that was changed, wherever the board is', async () => {
-  const { store, tab, changeOnBoard, save, rollP } = await openTab()
+  const { store, tab, changeOnBoard, save, rollP, told } = await openTab()
   await tab.selectProfile('pid', 1)
   expect([tab.pidTuning.hasChanges, tab.pidTuning.hasEdits]).toEqual([true, false])
   store.tuningSliders.slider_pids_mode = 0
@@ -114,8 +119,10 @@ it('saves into the profile that was changed, wherever the board is', async () =>
   tab.pidTuning.pidProfileName = '  Cinema '
   await changeOnBoard(0)
   expect([tab.profiles.shown.pid, store.pids[0], rollP(0)]).toEqual([1, [77, 60, 70], 59])
+  expect(tab.frame.notice).toBe('now PID profile 1, edited PID profile 2')
 
   await save()
+  expect([told()[0], tab.frame.notice]).toEqual(['back to PID profile 2', undefined])
   expect([rollP(0), rollP(1), tab.pidTuning.hasChanges]).toEqual([59, 77, false])
   expect(tab.pidTuning.pidProfileName).toBe('Cinema')
 })
@@ -165,13 +172,69 @@ it('resets the profile that is shown, and tells when the board refuses', async (
 
   board.faults.unsupported = { codes: [MspCode.MSP_SET_RESET_CURR_PID] }
   await tab.resetProfile()
-  expect([told(), rollP(0), store.pids[0]?.[0]]).toEqual([['not reset'], 77, 78])
+  expect([told(), rollP(0), store.pids[0]?.[0]]).toEqual([
+    ['back to PID profile 1', 'not reset'],
+    77,
+    78,
+  ])
 
   board.faults.unsupported = undefined
   await tab.resetProfile()
   expect([rollP(0), store.pids[0]?.[0], told().at(-1)]).toEqual([59, 59, 'reset'])
   expect([tab.pidTuning.hasChanges, tab.pidTuning.hasEdits]).toEqual([true, false])
+  expect(tab.resetUnsaved.value).toBe(0)
+  await save()
+  expect(tab.resetUnsaved.value).toBeUndefined()
 })
+
+it('leaves all gains and cutoffs to the pilot when the firmware has no sliders', async () => {
+  const { board, store, tab, save } = await openTab({
+    faults: { unsupported: { codes: [140, 141, 145] } },
+  })
+  expect(store.tuningSliders).toMatchObject({
+    slider_pids_mode: 0,
+    slider_gyro_filter: 0,
+    slider_dterm_filter: 0,
+  })
+  store.pids[0] = [77, 60, 70]
+  await save()
+  expect([tab.pidTuning.hasChanges, board.settings.stored[112]?.[0]]).toEqual([false, 77])
+})
+
+it('shows a copy that was made in the profile on the screen', async () => {
+  const { board, store, tab, changeOnBoard } = await openTab()
+  board.settings.read(112)[0] = 77
+  // The radio, while the pilot chooses where the copy goes.
+  await changeOnBoard(2)
+  await tab.copyTo('pid', 0, 2)
+  expect(store.pids[0]?.[0]).toBe(77)
+})
+
+it.each([
+  ['copied', (tab) => tab.copyTo('pid', 0, 2)],
+  ['selected', (tab) => tab.selectProfile('rate', 1)],
+  ['reset', (tab) => tab.resetProfile()],
+] as [string, (tab: ReturnType<typeof usePidTuning>) => Promise<unknown>][])(
+  'a profile that was %s can still be saved after a visit to another tab',
+  async (_, change) => {
+    localStorage.clear()
+    useNavigationStore().activeTab = 'pid_tuning'
+    const { store, tab, save } = await openTab()
+    store.config.deviceIdentifier = 'one'
+    await change(tab)
+    useNavigationStore().activeTab = 'power'
+    // That one selects a battery profile.
+    noteChange()
+    useNavigationStore().activeTab = 'pid_tuning'
+    const scope = effectScope()
+    onTestFinished(() => scope.stop())
+    const later = scope.run(() => usePidTuning(() => {}))
+    await later?.frame.onLoad()
+    expect(later?.pidTuning.hasChanges).toBe(true)
+    await save()
+    expect([later?.pidTuning.hasChanges, later?.frame.dirty]).toEqual([false, false])
+  },
+)
 
 it('copies a profile, and tells when the board refuses', async () => {
   const { board, tab, save, rollP, told } = await openTab()

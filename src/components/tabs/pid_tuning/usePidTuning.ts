@@ -1,4 +1,7 @@
+import { ref } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { unsavedSettings } from '@/msp/board/memory'
+import { MspCode } from '@/msp/protocol/codes'
 import { isMspCancelledError } from '@/msp/protocol/errors'
 import { slidersSettled, validateSimplifiedTuning } from '@/msp/tuning/simplifiedTuning'
 import { isExpertMode } from '@/shell/expertMode'
@@ -6,13 +9,14 @@ import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { useBoardProfiles } from '../shared/boardProfiles'
-import { tellFailure, useSaveAndReboot, withSaveFailureMessage } from '../shared/saveRoad'
+import { read, tellFailure, useSaveAndReboot, withSaveFailureMessage } from '../shared/saveRoad'
 import type { Message } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import {
   copyProfile,
   CopyProfileType,
   encodePidTuning,
+  hasSliders,
   loadPidTuningData,
   resetPidProfile,
   writePidTuningConfig,
@@ -29,9 +33,12 @@ export function usePidTuning(showSliders: () => void) {
   const { saveToEeprom } = useSaveAndReboot()
 
   async function checkSliders() {
-    await validateSimplifiedTuning()
+    if (hasSliders(board)) await validateSimplifiedTuning()
     showSliders()
   }
+
+  /** The profile that has its defaults, until these are saved. */
+  const resetUnsaved = ref<number>()
 
   /** Made when the save begins: the pilot edits the store itself, and may go on. */
   let messages: Message[] = []
@@ -46,20 +53,28 @@ export function usePidTuning(showSliders: () => void) {
       await loadPidTuningData()
       useNavigationStore().expertMode = isExpertMode()
       await checkSliders()
-      if (!frame.hasOpened) pidTuning.markProfileClean()
+      // An earlier visit may have left a profile that the board still has to store.
+      if (!frame.hasOpened && !unsavedSettings()) pidTuning.markProfileClean()
     },
     async prepare() {
       // What is saved are the gains of the place where a slider stands, not of one on its way.
       await slidersSettled()
       pidTuning.pidProfileName = pidTuning.pidProfileName.trim()
       pidTuning.rateProfileName = pidTuning.rateProfileName.trim()
+      // A name goes out as that of the profile in use, to which the save first takes the board back.
+      Object.assign(board.config, { profile: profiles.shown.pid, rateProfile: profiles.shown.rate })
       messages = encodePidTuning()
     },
     send: () => writePidTuningConfig(messages),
     async keep() {
       await saveToEeprom()
+      const saved = { ...board.tuningSliders }
       await checkSliders()
+      // If the board has changed its profile, it has judged the sliders of another one.
+      await read([MspCode.MSP_STATUS_EX]).catch(console.error)
+      if (profiles.strayed()) Object.assign(board.tuningSliders, saved)
       pidTuning.markProfileClean()
+      resetUnsaved.value = undefined
     },
     onFollow(kind) {
       if (kind === 'battery') return
@@ -76,12 +91,12 @@ export function usePidTuning(showSliders: () => void) {
   const resetProfile = () =>
     reload(async () => {
       try {
-        await profiles.putBack()
-        await resetPidProfile()
+        await profiles.write(resetPidProfile)
       } catch (error) {
         throw withSaveFailureMessage(error, i18n.getMessage('pidTuningResetFailed'))
       }
       pidTuning.markProfileUnsaved()
+      resetUnsaved.value = profiles.shown.pid
       writeAppLog(i18n.getMessage('pidTuningPidProfileReset'))
     })
 
@@ -90,6 +105,8 @@ export function usePidTuning(showSliders: () => void) {
     try {
       await copyProfile(CopyProfileType[kind === 'pid' ? 'PID' : 'RATE'], source, destination)
       pidTuning.markProfileUnsaved()
+      // The radio has changed to that one while the pilot chose it.
+      if (profiles.shown[kind] === destination) await reload()
     } catch (error) {
       if (isMspCancelledError(error)) return
       console.error('Failed to copy a profile:', error)
@@ -98,5 +115,15 @@ export function usePidTuning(showSliders: () => void) {
     }
   }
 
-  return { board, pidTuning, profiles, frame, selectProfile, refresh, resetProfile, copyTo }
+  return {
+    board,
+    pidTuning,
+    profiles,
+    frame,
+    resetUnsaved,
+    selectProfile,
+    refresh,
+    resetProfile,
+    copyTo,
+  }
 }

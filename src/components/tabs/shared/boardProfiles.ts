@@ -1,9 +1,11 @@
-import { reactive } from 'vue'
+import { reactive, watch } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { noteChange } from '@/msp/board/memory'
 import { MspCode } from '@/msp/protocol/codes'
+import { isMspCancelledError } from '@/msp/protocol/errors'
 import { useConnectionStore } from '@/shell/connection'
-import { i18n } from '@/shell/i18n'
+import { i18n, t } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
 import { command, read, withSaveFailureMessage } from './saveRoad'
 
 /**
@@ -11,18 +13,21 @@ import { command, read, withSaveFailureMessage } from './saveRoad'
  * any moment, while what a tab has read stays that of the profile before.
  */
 const kinds = {
-  pid: { inUse: 'profile', flag: 0 },
-  rate: { inUse: 'rateProfile', flag: 128 },
-  battery: { inUse: 'batteryProfile', flag: 64 },
+  pid: { inUse: 'profile', flag: 0, name: 'profileNamedPid' },
+  rate: { inUse: 'rateProfile', flag: 128, name: 'profileNamedRate' },
+  battery: { inUse: 'batteryProfile', flag: 64, name: 'profileNamedBattery' },
 } as const
 
 export type ProfileKind = keyof typeof kinds
 export type BoardProfiles = ReturnType<typeof useBoardProfiles>
 
+const named = (kind: ProfileKind, profile: number) => t(kinds[kind].name, profile + 1)
+
 /** The profiles that a tab edits, counted from 0. */
 export function useBoardProfiles(...edited: ProfileKind[]) {
   const board = useFlightControllerStore()
   const onBoard = (kind: ProfileKind) => board.config[kinds[kind].inUse]
+  const askBoard = () => read([MspCode.MSP_STATUS_EX])
 
   /** Those whose settings are on the screen. */
   const shown = reactive({ pid: 0, rate: 0, battery: 0 })
@@ -41,50 +46,92 @@ export function useBoardProfiles(...edited: ProfileKind[]) {
       // The demo board does as it is told, but does not answer.
       if (useConnectionStore().virtualMode) board.config[inUse] = profile
       await command(MspCode.MSP_SELECT_SETTING, [flag | profile])
-      await read([MspCode.MSP_STATUS_EX])
+      await askBoard()
       if (onBoard(kind) !== profile) {
         throw new Error(`The flight controller stays with ${kind} profile ${onBoard(kind) + 1}`)
       }
     } catch (error) {
-      throw withSaveFailureMessage(error, i18n.getMessage('profileNotSelected', profile + 1))
+      throw withSaveFailureMessage(
+        error,
+        i18n.getMessage('profileNotSelected', named(kind, profile)),
+      )
     }
   }
 
-  /** Takes the board to the profiles shown. To be done before anything is written to them. */
+  /** What there is to say while the pilot edits another profile than the board uses. */
+  function strayedNotice(): string | undefined {
+    const kind = strayed()
+    return kind && t('profileLeft', [named(kind, onBoard(kind)), named(kind, shown[kind])])
+  }
+
+  /** Takes the board to the profiles shown. */
   async function putBack(): Promise<void> {
-    await read([MspCode.MSP_STATUS_EX])
-    for (const kind of edited) if (onBoard(kind) !== shown[kind]) await select(kind, shown[kind])
+    await askBoard()
+    for (const kind of edited) {
+      if (onBoard(kind) === shown[kind]) continue
+      await select(kind, shown[kind])
+      writeAppLog(i18n.getMessage('profilePutBack', named(kind, shown[kind])))
+    }
+  }
+
+  /** Tells when the board is seen with another profile before the task ends, be it for a moment. */
+  async function watchDuring(task: () => Promise<unknown>, onChange: () => void): Promise<void> {
+    const end = watch(() => edited.map(onBoard).join(), onChange, { flush: 'sync' })
+    try {
+      await task()
+    } finally {
+      end()
+    }
+  }
+
+  /** Also after a failure, if the board can still be asked. */
+  async function askAfter(task: () => Promise<unknown>): Promise<void> {
+    try {
+      await task()
+    } catch (error) {
+      if (!isMspCancelledError(error)) await askBoard()
+      throw error
+    }
+    await askBoard()
   }
 
   /**
-   * Fails when the board has gone over to another profile while it was written: that one has got a part
-   * of what was meant for the other.
+   * Writes to the profiles shown. Fails when the board goes over to another one meanwhile: that has got
+   * a part of what was meant for the first, and must not keep it.
    */
-  async function checkUnchanged(): Promise<void> {
-    await read([MspCode.MSP_STATUS_EX])
-    const kind = strayed()
-    if (!kind) return
-    noteChange('mixed')
-    throw withSaveFailureMessage(
-      new Error(`The flight controller has changed its ${kind} profile`),
-      i18n.getMessage('profileChangedInSave', [shown[kind] + 1, onBoard(kind) + 1]),
-    )
+  async function write(task: () => Promise<unknown>): Promise<void> {
+    await putBack()
+    let text: string | undefined
+    const note = () => {
+      const kind = strayed()
+      if (!kind) return
+      const change = [shown[kind], onBoard(kind)].map((profile) => named(kind, profile))
+      text ??= i18n.getMessage('profileChangedInSave', change)
+    }
+    try {
+      await watchDuring(() => askAfter(task), note)
+    } finally {
+      // It may have gone before anything was written.
+      note()
+      if (text) noteChange('mixed')
+    }
+    if (!text) return
+    throw withSaveFailureMessage(new Error('The flight controller has changed its profile'), text)
   }
 
   /** Loads anew when the board has changed its profile meanwhile: half would be of the one before. */
   async function loadWhole(load: () => Promise<unknown>): Promise<void> {
-    const inUse = async () => {
-      await read([MspCode.MSP_STATUS_EX])
-      return edited.map(onBoard).join()
-    }
-    for (let before = await inUse(), tries = 3; tries > 0; tries--) {
-      await load()
-      const after = await inUse()
-      if (after === before) return
-      before = after
+    await askBoard()
+    for (let tries = 3; tries > 0; tries--) {
+      let isWhole = true
+      await watchDuring(
+        () => load().then(askBoard),
+        () => (isWhole = false),
+      )
+      if (isWhole) return
     }
     throw new Error('The flight controller keeps changing its profile')
   }
 
-  return { shown, show, strayed, select, putBack, checkUnchanged, loadWhole }
+  return { shown, show, strayed, strayedNotice, select, write, loadWhole }
 }

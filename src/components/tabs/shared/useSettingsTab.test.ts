@@ -20,7 +20,7 @@ const { MSP_PID, MSP_RC_TUNING, MSP_SELECT_SETTING, MSP_SET_PID } = MspCode
 const [pidProfile, rateProfile] = [0, 128]
 
 /** A tab that edits the store itself: the P gain of roll, 59 as new, and the rates. */
-async function openTab(options: { confirm?: () => boolean } = {}) {
+async function openTab(options: { confirm?: () => boolean; send?: () => Promise<void> } = {}) {
   const board = await connectMsp()
   const { store } = board
   const onFollow = vi.fn()
@@ -86,6 +86,47 @@ it('writes into the profile that was edited, though nobody has noticed the switc
   await switchOnBoard(pidProfile | 1)
   expect(await save()).toBe(true)
   expect([stored(0), stored(1), frame.dirty]).toEqual([60, 59, false])
+})
+
+it('stores nothing when the board was elsewhere for a part of the save', async () => {
+  const { board, setRoll, save, stored, frame } = await openTab({
+    async send() {
+      for (const profile of [1, 0]) {
+        await MSP.promise(MSP_SELECT_SETTING, [pidProfile | profile])
+        // The status bar asks all the time.
+        await read([MspCode.MSP_STATUS_EX])
+        if (profile === 1) await send(MSP_SET_PID)
+      }
+    },
+  })
+  setRoll(60)
+  expect(await save()).toBe(false)
+  expect([stored(1), board.settings.stored[`${MSP_PID}/1`], frame.dirty]).toEqual([
+    60,
+    undefined,
+    true,
+  ])
+})
+
+it('stores nothing when the board leaves again while it is taken back', async () => {
+  const { board, setRoll, switchOnBoard, save, frame } = await openTab()
+  setRoll(60)
+  await switchOnBoard(pidProfile | 1)
+  await switchOnBoard(rateProfile | 1)
+  const select = board.firmware.messages[MSP_SELECT_SETTING]
+  board.on('request', ({ code, payload }) => {
+    if (code !== MSP_SELECT_SETTING || payload[0] !== rateProfile) return
+    if (typeof select === 'function') select(Uint8Array.of(pidProfile | 1), board)
+  })
+  expect(await save()).toBe(false)
+  expect([board.settings.stored[`${MSP_PID}/1`], frame.dirty]).toEqual([undefined, true])
+})
+
+it('tells when the radio has the last word on a profile that is selected', async () => {
+  const { load, onFollow, selectProfile, profiles, switchOnBoard } = await openTab()
+  load.mockImplementationOnce(() => switchOnBoard(pidProfile | 2).then(() => read([MSP_PID])))
+  await selectProfile('pid', 1)
+  expect([profiles.shown.pid, onFollow.mock.calls]).toEqual([2, [['pid']]])
 })
 
 it('follows once the edit that held it back is undone', async () => {

@@ -165,10 +165,11 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
         const saved = takeSnapshot()
         const edited = copied(settings.value)
         for (const part of parts) part.hold()
-        await profiles?.putBack()
-        await send(edited)
-        for (const part of parts) await part.write()
-        await profiles?.checkUnchanged()
+        const write = async () => {
+          await send(edited)
+          for (const part of parts) await part.write()
+        }
+        await (profiles ? profiles.write(write) : write())
         await keep(edited)
         markClean(saved)
       },
@@ -186,11 +187,12 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
     return isSaved
   }
 
+  const isAtRest = computed(
+    () => hasOpened.value && !hasFailed.value && !isLoading.value && !isSaving.value,
+  )
   if (profiles) {
     const strayed = computed(() =>
-      hasOpened.value && !hasFailed.value && !isLoading.value && !isSaving.value && !isEdited.value
-        ? profiles.strayed()
-        : undefined,
+      isAtRest.value && !isEdited.value ? profiles.strayed() : undefined,
     )
     watch(strayed, async (kind) => {
       if (kind && (await catchUp()) && !profiles.strayed()) options.onFollow?.(kind)
@@ -202,8 +204,12 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
     save,
     reload,
     /** Takes the board and the tab to another profile. */
-    selectProfile: (kind: ProfileKind, profile: number) =>
-      reload(() => profiles?.select(kind, profile) ?? Promise.resolve()),
+    async selectProfile(kind: ProfileKind, profile: number) {
+      const isLoaded = await reload(() => profiles?.select(kind, profile) ?? Promise.resolve())
+      // The radio may have had the last word.
+      if (isLoaded && profiles?.shown[kind] !== profile) options.onFollow?.(kind)
+      return isLoaded
+    },
     frame: reactive({
       hasOpened,
       hasFailed,
@@ -211,6 +217,9 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
       locked: isLocked,
       dirty: computed(() => dirty.value || isUnsaved.value),
       saving: isSaving,
+      notice: computed(() =>
+        isAtRest.value && isEdited.value ? profiles?.strayedNotice() : undefined,
+      ),
       onLoad: () => reload(),
       onSave: save,
     }),

@@ -1,0 +1,93 @@
+// @vitest-environment jsdom
+import '@/shell/storeRoot'
+import { expect, it, vi } from 'vitest'
+import { connectMsp } from '../../../../test/board/connectMsp'
+import { unsavedSettings } from '@/msp/board/memory'
+import { i18n } from '@/shell/i18n'
+import { applyAutotuneSliders } from './applySliders'
+
+vi.useFakeTimers()
+for (const level of ['log', 'info', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+i18n.addResources({
+  autotuneNotAnswered: 'no answer',
+  autotuneSlidersOff: 'sliders are off',
+  autotuneCutoffsByHand: 'cutoffs by hand',
+})
+
+const proposed = {
+  slider_master_multiplier: 130,
+  slider_pi_gain: 100,
+  slider_i_gain: 100,
+  slider_d_gain: 100,
+  slider_feedforward_gain: 100,
+  slider_dterm_filter_multiplier: 120,
+}
+
+/** Gains and cutoffs are those that the sliders give. */
+async function connect() {
+  const board = await connectMsp()
+  const { settings, firmware } = board
+  const tell = (code: number, payload: Iterable<number>) => {
+    const handler = firmware.messages[code]
+    if (typeof handler === 'function') handler(Uint8Array.from(payload), board)
+  }
+  tell(141, settings.read(140))
+  settings.save()
+  /** What went wrong, if anything did. */
+  async function apply() {
+    const outcome = applyAutotuneSliders(proposed).then(
+      () => 'applied',
+      (error: Error) => error.message,
+    )
+    await vi.advanceTimersByTimeAsync(10_000)
+    return outcome
+  }
+  return { board, settings, apply, select: (profile: number) => tell(210, [profile]) }
+}
+
+it.each([
+  { outcome: 'applied', setUp: () => {} },
+  { outcome: 'no answer', setUp: ({ board }) => (board.faults.silent = { codes: [145] }) },
+  { outcome: 'sliders are off', setUp: ({ settings }) => (settings.read(140)[0] = 0) },
+  { outcome: 'sliders are off', setUp: ({ settings }) => (settings.read(112)[0] = 99) },
+  { outcome: 'cutoffs by hand', setUp: ({ settings }) => (settings.read(92)[1] = 99) },
+] as { outcome: string; setUp: (board: Awaited<ReturnType<typeof connect>>) => unknown }[])(
+  'says what is in the way: $outcome',
+  async ({ outcome, setUp }) => {
+    const board = await connect()
+    setUp(board)
+    expect(await board.apply()).toBe(outcome)
+    const hasWritten = board.board.requests.some(({ code }) => code === 141)
+    expect(hasWritten).toBe(outcome === 'applied')
+  },
+)
+
+it('leaves nothing behind when the board does not take the proposal', async () => {
+  const { board, settings, apply } = await connect()
+  board.store.config.deviceIdentifier = 'one'
+  const before = String(settings.read(140))
+  board.on('request', ({ code }) => {
+    if (code === 141) settings.live[145] = Uint8Array.of(0, 1, 1)
+  })
+  expect(await apply()).toContain('did not pass')
+  expect([String(settings.read(140)), unsavedSettings()]).toEqual([before, undefined])
+})
+
+it('never stores the gains of one profile in another, whenever the radio changes it', async () => {
+  const outcomes = new Set<string>()
+  for (let message = 1; message <= 14; message++) {
+    const { board, settings, apply, select } = await connect()
+    select(2)
+    settings.read(112)[0] = 99
+    select(0)
+    settings.save()
+    board.on('request', () => {
+      if (board.requests.length === message) select(2)
+    })
+    outcomes.add(await apply())
+    const isOnOther = settings.stored[150]?.[10] === 2
+    expect([message, settings.stored[isOnOther ? 112 : '112/2']?.[0]]).toEqual([message, 99])
+  }
+  expect([...outcomes]).toContain('applied')
+  expect(outcomes.size).toBeGreaterThan(1)
+})
