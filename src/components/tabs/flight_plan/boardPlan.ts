@@ -1,5 +1,7 @@
+import { noteChange } from '@/msp/board/memory'
+import { runBatch } from '@/msp/cli/cliBatch'
 import { firstCliError, sendCliCommand } from '@/msp/cli/cliCommands'
-import { scheduleRebootReconnect } from '@/msp/session/reboot'
+import { saveAndRebootViaCli } from '@/msp/session/reboot'
 import { i18n } from '@/shell/i18n'
 import { withSaveFailureMessage } from '../shared/saveRoad'
 import { fromCommand, insertion, toCommand } from './waypoint'
@@ -7,31 +9,18 @@ import type { Waypoint } from './waypoint'
 
 /** The exchange of plans with the board. Ends at the first command that it refuses or leaves unanswered. */
 
-async function run(command: string): Promise<string[]> {
-  const lines = await sendCliCommand(command, { timeoutMs: 5000 })
-  const refusal = firstCliError(lines)
-  if (refusal !== null) throw new Refusal(refusal)
-  return lines
-}
-class Refusal extends Error {}
-/** The board may have saved, and restart. */
-class LostSave extends Error {}
+const timeoutMs = 5000
 
-/** The board restarts, unless it refuses. When its answer is late, it may still do so. */
-async function save() {
-  try {
-    await run('save')
-  } catch (error) {
-    if (error instanceof Refusal) throw error
-    scheduleRebootReconnect()
-    throw new LostSave('The board did not answer "save"', { cause: error })
-  }
-  scheduleRebootReconnect()
+async function listWaypoints(): Promise<string[]> {
+  const lines = await sendCliCommand('waypoint list', { timeoutMs })
+  const refusal = firstCliError(lines)
+  if (refusal !== null) throw new Error(refusal)
+  return lines
 }
 
 export async function readBoardPlan(): Promise<Waypoint[]> {
   const plan: Waypoint[] = []
-  for (const line of await run('waypoint list')) {
+  for (const line of await listWaypoints()) {
     const waypoint = fromCommand(line, plan.length)
     if (waypoint) plan.push(waypoint)
   }
@@ -39,21 +28,30 @@ export async function readBoardPlan(): Promise<Waypoint[]> {
 }
 
 async function replacePlan(commands: readonly string[]): Promise<void> {
-  await run('waypoint clear')
-  for (const command of commands) await run(command)
+  const { errors } = await runBatch(['waypoint clear', ...commands], {
+    commandTimeoutMs: timeoutMs,
+    isOver: (errors) => errors.length > 0,
+  })
+  if (errors[0]) throw new Error(errors[0].errors.join('; '))
 }
+
+/** Nobody knows whether the board has saved. It is connected anew, and restarted if it has not. */
+class LostSave extends Error {}
 
 /** Either all of the plan gets there, or the board keeps the one that it has. */
 export async function writeBoardPlan(plan: readonly Waypoint[]): Promise<void> {
-  const listing = await run('waypoint list')
+  const listing = await listWaypoints()
   const before = listing.map((line) => line.trim()).filter((line) => line.startsWith(insertion))
+  const takeBack = noteChange('mixed')
   try {
     await replacePlan(plan.map(toCommand))
-    await save()
+    const { ok, refused, error } = await saveAndRebootViaCli()
+    if (refused) throw error
+    if (!ok) throw new LostSave('The board did not answer "save"', { cause: error })
   } catch (error) {
     if (error instanceof LostSave) throw error
-    // The next save of any tab would keep what the board's memory holds now.
     await replacePlan(before)
+    takeBack()
     throw withSaveFailureMessage(error, i18n.getMessage('flightPlanFCRefused'))
   }
 }
