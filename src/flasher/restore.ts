@@ -1,6 +1,6 @@
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { noteChange } from '@/msp/board/memory'
-import { isSilent, runBatch } from '@/msp/cli/cliBatch'
+import { isInterrupted, isSilent, runBatch } from '@/msp/cli/cliBatch'
 import {
   isMspCliSupported,
   MSP_CLI_MIN_FIRMWARE,
@@ -8,6 +8,7 @@ import {
   saveViaCli,
   sendCliCommand,
 } from '@/msp/cli/cliCommands'
+import type { SaveResult } from '@/msp/cli/cliCommands'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
@@ -29,13 +30,13 @@ async function replay(lines: readonly string[], isOpen: () => boolean): Promise<
     },
   })
   if (!isOpen()) throw new LinkFailure('lost')
-  if (isSilent(errors)) throw new LinkFailure('silent')
+  if (await isInterrupted(errors)) throw new LinkFailure('silent')
   return errors.length
 }
 
 /** Gives how many commands were skipped; throws what the pilot should read when nothing is restored. */
 export async function restore(path: string, baudRate: number, backup: string): Promise<number> {
-  let isSaving = false
+  let saving: Promise<SaveResult> | undefined
   let skipped = 0
   try {
     await withMspLink(path, baudRate, async (isOpen) => {
@@ -53,8 +54,8 @@ export async function restore(path: string, baudRate: number, backup: string): P
       try {
         skipped = await replay(ontoDefaults(backup.split(/\r?\n/)), isOpen)
         writeAppLog(t('buttonSaving'))
-        isSaving = true
-        const { ok, error } = await saveViaCli()
+        saving = saveViaCli()
+        const { ok, error } = await saving
         if (!ok) throw error
       } catch (error) {
         // It restarts with what it had before.
@@ -64,7 +65,8 @@ export async function restore(path: string, baudRate: number, backup: string): P
     })
   } catch (error) {
     // The board restarts once it has saved.
-    if (isSaving && error instanceof LinkFailure && error.reason === 'lost') return skipped
+    const isLost = error instanceof LinkFailure && error.reason === 'lost'
+    if (isLost && (await saving)?.ok) return skipped
     if (!(error instanceof LinkFailure)) throw error
     console.error('The settings could not be restored:', error)
     throw new Error(t('firmwareFlasherRestoreConnectionFailed'), { cause: error })

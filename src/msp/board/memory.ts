@@ -56,13 +56,31 @@ export const isSaveBlocked = (tab: string): boolean =>
 
 /** The application has told the board not to arm, and never taken that back. */
 const heldBack = createBoardNotes<true>('armingHeldBack')
-export const noteArming = (isDisabled: boolean): void => heldBack.set(isDisabled || undefined)
+/** On this link, the board has taken that order, and then shown that it knows it. */
+let hold: 'taken' | 'shown' | undefined
+
+export function noteArming(isDisabled: boolean): void {
+  hold = isDisabled ? 'taken' : undefined
+  heldBack.set(isDisabled || undefined)
+}
 
 const toldNotToArm = 16
 
 /** Whether the board, by its last MSP_STATUS_EX, knows that it was told not to arm. */
-export const isHeldBack = (): boolean =>
+const isHeldBack = () =>
   bitCheck(useFlightControllerStore().config.armingDisableFlags, toldNotToArm)
 
-/** Whether it has restarted since it was told so. Nothing when that cannot be known. */
-export const hasRestarted = (): boolean | undefined => (heldBack.get() ? !isHeldBack() : undefined)
+/**
+ * Whether it has restarted since it was told so, perhaps on another link. Nothing when that cannot be
+ * known.
+ */
+export function hasRestarted(): boolean | undefined {
+  const hasTold = useFlightControllerStore().config.armingDisableCount > 0
+  return hasTold && heldBack.get() ? !isHeldBack() : undefined
+}
+
+/** To be asked after each MSP_STATUS_EX: whether the board has restarted on the open link. */
+export function hasForgotten(): boolean {
+  if (hold && isHeldBack()) hold = 'shown'
+  return hold === 'shown' && !isHeldBack()
+}

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { pause } from '@/shell/pause'
-import { cliErrorLines, sendCliCommand, trimCommand } from './cliCommands'
+import { askWhetherRestarted, cliErrorLines, sendCliCommand, trimCommand } from './cliCommands'
 
 export interface BatchProgress {
   /** The place of the line just done, from 1 on. */
@@ -32,6 +32,14 @@ export interface BatchOptions {
 const patience = 3
 export const isSilent = (errors: readonly BatchError[]): boolean =>
   errors.length >= patience && errors.slice(-patience).every(({ isAnswered }) => !isAnswered)
+
+/**
+ * Whether the board has lost some of the commands: it has fallen silent, or restarted meanwhile on a link
+ * that survives that.
+ */
+export const isInterrupted = async (errors: readonly BatchError[]): Promise<boolean> =>
+  isSilent(errors) ||
+  (errors.some(({ isAnswered }) => !isAnswered) && (await askWhetherRestarted()) === true)
 
 /** The board needs a moment to change its profile. */
 const pauseAfter = (command: string) => pause(/^profile/i.test(command) ? 100 : 15)

@@ -80,15 +80,15 @@ export interface SaveResult {
 /** How long a board may need to start. */
 const startMs = 10_000
 
-/** Asks until it answers. Nothing when it does not, or nobody can tell. */
-async function askWhetherRestarted(): Promise<boolean | undefined> {
+/** Asks until the board answers. Nothing when it does not, or nobody can tell. */
+export async function askWhetherRestarted(): Promise<boolean | undefined> {
   for (const begin = Date.now(); Date.now() - begin < startMs;) {
     try {
       await MSP.promise(MspCode.MSP_STATUS_EX, undefined, { notifyTimeout: false })
       return hasRestarted()
     } catch (error) {
-      // This link does close with its board.
-      if (isMspCancelledError(error)) return true
+      // The link has closed, with the board or without it. Another connection will show.
+      if (isMspCancelledError(error) && error.reason === 'disconnected') return undefined
     }
   }
   return undefined

@@ -13,7 +13,7 @@ import {
   MspTimeoutError,
 } from '../protocol/errors'
 import { useFlightControllerStore } from '../board/flightController'
-import { forgetChanges, noteArming, noteChange } from '../board/memory'
+import { forgetChanges, hasForgotten, noteArming, noteChange } from '../board/memory'
 import { mspListEncoders, mspRequestEncoders } from './'
 import type { BoardConfig } from '../board/state'
 import type { RequestQueue } from '../protocol/requestQueue'
@@ -44,7 +44,7 @@ function pack16(values: readonly number[]): MspBuffer {
 
 /** What tabs ask of the board besides single requests. Each ends when the board has answered, or fails. */
 export function createMspHelper(
-  msp: Pick<RequestQueue, 'promise' | 'motors' | 'arming' | 'sticks'>,
+  msp: Pick<RequestQueue, 'promise' | 'motors' | 'arming' | 'sticks' | 'wasSilent'>,
 ) {
   /**
    * Like `MSP.promise`, for what must not pass for done when the board refuses it. Without a payload,
@@ -65,6 +65,14 @@ export function createMspHelper(
   const sendList = (code: number) => async () => {
     const payloads = mspListEncoders.get(code)?.(useFlightControllerStore()) ?? []
     for (const payload of payloads) await command(code, payload)
+  }
+
+  /** Fails when the board has restarted on the open link: what it was told before is gone. */
+  async function checkUninterrupted() {
+    if (!msp.wasSilent) return
+    await msp.promise(MspCode.MSP_STATUS_EX)
+    if (hasForgotten()) throw new Error('The flight controller has restarted meanwhile')
+    msp.wasSilent = false
   }
 
   async function applyArmingState(wanted: ArmingState) {
@@ -141,7 +149,9 @@ export function createMspHelper(
       if (msp.motors.isUnanswered) await Promise.race([msp.motors.answered(), pause(3000)])
       if (msp.motors.isUnanswered) throw new MspTimeoutError(MspCode.MSP_SET_MOTOR)
       await pause(100)
+      await checkUninterrupted()
       await command(MspCode.MSP_EEPROM_WRITE)
+      await checkUninterrupted()
       console.info('Configuration saved to EEPROM')
       writeAppLog(i18n.getMessage('configurationEepromSaved'))
     },

@@ -37,6 +37,8 @@ export class RequestQueue extends CommandLine {
   /** Never repeated: old ones would fly on when nobody holds the sticks. */
   readonly sticks = new LatestValues(() => this.link, MspCode.MSP_SET_RAW_RC, false)
   private readonly latestValues = [this.motors, this.arming, this.sticks]
+  /** The board has left a request unanswered: it may have restarted. Whoever looks into that resets it. */
+  wasSilent = false
   /** Told the code when an awaited request has been given up. */
   onTimeout: ((code: number) => void) | null = null
 
@@ -125,6 +127,7 @@ export class RequestQueue extends CommandLine {
           ` TAB: ${useNavigationStore().activeTab}` +
           ` QUEUE: ${this.callbacks.length} (${this.callbacks.map((other) => other.code)})`,
       )
+      this.wasSilent = true
       void this.link.send(requestBuffer)
       return this._arm_timer(request)
     }
@@ -166,6 +169,7 @@ export class RequestQueue extends CommandLine {
   disconnect_cleanup(): void {
     this._reset_decoder()
     this.packet_error = 0
+    this.wasSilent = false
     for (const values of this.latestValues) values.end()
     this.callbacks_cleanup(new MspCancelledError('Serial connection closed', 'disconnected'))
     this._drain_cli_queue()

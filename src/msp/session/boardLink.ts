@@ -36,6 +36,8 @@ export interface BoardLink {
   device?: DeviceDescription
   /** The number that the board gives itself, once it has told. */
   deviceIdentifier?: string
+  /** Until then, the link closes because its board was sent away. */
+  isSentAwayUntil?: number
   ended: boolean
 }
 
@@ -143,18 +145,37 @@ async function closeTransport() {
   return clean
 }
 
-async function tellClosed(clean: unknown) {
-  // A board that has stored its settings closes the link before anybody knows that it restarts.
-  await pause(0)
-  const isLost = !lifecycle.intentionalDisconnect && !lifecycle.isRebootWindowOpen
-  const isFailure = isLost || clean === false
-  const text = isLost ? 'linkLost' : isFailure ? 'serialPortClosedFail' : 'serialPortClosedOk'
-  writeAppLog(i18n.getMessage(text), { failure: isFailure })
+function tellClosed(clean: unknown) {
+  const text = clean === false ? 'serialPortClosedFail' : 'serialPortClosedOk'
+  writeAppLog(i18n.getMessage(text), { failure: clean === false })
 }
 
 export async function closeLink(): Promise<void> {
   forgetLink()
-  void tellClosed(await closeTransport())
+  tellClosed(await closeTransport())
+}
+
+/** Restarts the board as something else than a flight controller. */
+export function sendAway(rebootType: number): void {
+  link.isSentAwayUntil = Date.now() + 5000
+  MSP.send_message(MspCode.MSP_REBOOT, [rebootType])
+}
+
+/** The board has gone, and its link with it. */
+async function loseLink(clean: unknown) {
+  const isWanted = lifecycle.intentionalDisconnect || Date.now() < (link.isSentAwayUntil ?? 0)
+  forgetLink()
+  // A board that has stored its settings closes the link before anybody knows that it restarts.
+  await pause(0)
+  if (isWanted || lifecycle.isRebootWindowOpen) tellClosed(clean)
+  else writeAppLog(i18n.getMessage('linkLost'), { failure: true })
+}
+
+/** A device is there no more. */
+export function deviceWasRemoved(path: string): void {
+  if (path !== useConnectionStore().connectedTo) return
+  void loseLink(true)
+  void closeTransport()
 }
 
 /** The other side has closed the link, or never opened it. */
@@ -163,8 +184,7 @@ export function linkWasClosed(clean: unknown): void {
     // It may be news of the link before.
     if (closing === 0) failConnection()
   } else if (lifecycle.linkOpen) {
-    forgetLink()
-    void tellClosed(clean)
+    void loseLink(clean)
   }
 }
 

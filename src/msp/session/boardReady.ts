@@ -93,7 +93,9 @@ export async function offerBoard(): Promise<void> {
   }
   await stopForgottenMotors()
   if (link.ended) return
-  if (getConfig('cliOnlyMode').cliOnlyMode) return offerCommandLine()
+  // There, "save" would store half a restore; the board restarts first.
+  const isMixed = unsavedSettings()?.change === 'mixed'
+  if (getConfig('cliOnlyMode').cliOnlyMode && !isMixed) return offerCommandLine()
   for (const code of readOnce) MSP.send_message(code)
   if (polledBoardTypes.includes(board.config.boardType)) startStatusPolling()
   openTabs(tabsOfBoard(board.config), restoreLastTab)

@@ -7,6 +7,7 @@ import { writeAppLog } from '@/shell/log/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { saveViaCli } from '../cli/cliCommands'
 import type { SaveResult } from '../cli/cliCommands'
+import { forgetChanges, hasRestarted } from '../board/memory'
 import { closeLink, connect, disconnect, forgetLink, lastLink, logHead } from './boardLink'
 import { MspCode } from '../protocol/codes'
 import { MSP } from '../protocol/MSP'
@@ -117,7 +118,10 @@ export function reinitializeConnection(): void {
     }
     return
   }
-  MSP.send_message(MspCode.MSP_REBOOT)
+  // Of a board that refuses the order not to arm, nothing else will tell that it has restarted.
+  MSP.send_message(MspCode.MSP_REBOOT, undefined, undefined, (reply) => {
+    if (reply?.unsupported === 0 && hasRestarted() === undefined) forgetChanges()
+  })
   connection.connectionValid = false
   waitForBoard()
   writeAppLog(i18n.getMessage('deviceRebooting'))

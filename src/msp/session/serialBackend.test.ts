@@ -2,14 +2,15 @@
 import '@/shell/storeRoot'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { watch } from 'vue'
-import { createBoard } from '../../../test/board/core'
-import type { Board, Options } from '../../../test/board/core'
+import type { Options } from '../../../test/board/core'
 import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
 import { useDialogStore } from '@/shell/dialogs/store'
+import { useLogStore } from '@/shell/log/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { connectedTabs, optionalTabs } from '@/shell/tabs/registry'
 import { switchTab } from '@/shell/tabs/switchTab'
-import { registerTabAdapter, tabAdapters, tabViewState } from '@/shell/tabs/view'
+import { tabAdapters, tabViewState } from '@/shell/tabs/view'
+import { board, connect, cutLink, plug, wait } from './testSession'
 
 vi.mock('@/shell/tabs/components', () => {
   const load = () => Promise.resolve({ default: {} })
@@ -18,39 +19,9 @@ vi.mock('@/shell/tabs/components', () => {
   }
 })
 
-/** The board at the other end of every address, for as long as it is plugged in. */
-let board: Board
-class BoardSocket extends EventTarget {
-  static readonly OPEN = 1
-  readyState = 0
-
-  constructor() {
-    super()
-    setTimeout(() => {
-      if (!board.plugged) return this.close()
-      this.readyState = BoardSocket.OPEN
-      board.connect({
-        send: (bytes) =>
-          this.dispatchEvent(new MessageEvent('message', { data: Uint8Array.from(bytes).buffer })),
-        close: () => this.close(),
-      })
-      this.dispatchEvent(new Event('open'))
-    })
-  }
-  send(bytes: Uint8Array) {
-    queueMicrotask(() => board.receive(bytes))
-  }
-  close() {
-    if (this.readyState === 3) return
-    this.readyState = 3
-    setTimeout(() => this.dispatchEvent(new Event('close')))
-  }
-}
-vi.stubGlobal('WebSocket', BoardSocket)
-
 const { DeviceHandler } = await import('@/connection/deviceHandler')
-const { disconnect } = await import('./boardLink')
-const { connectDisconnect, initializeSerialBackend } = await import('./serialBackend')
+const { disconnect, sendAway } = await import('./boardLink')
+const { connectDisconnect } = await import('./serialBackend')
 const reboot = await import('./reboot')
 const { tabsOfBoard } = await import('./boardReady')
 const { MSP } = await import('../protocol/MSP')
@@ -58,31 +29,14 @@ const { useCliBatch } = await import('../cli/cliBatch')
 const { process_data } = await import('../messages/dispatch')
 const { mspHelper } = await import('../messages/sharedMspHelper')
 const { serial } = await import('@/connection/serial')
+const { noteChange, unsavedSettings } = await import('../board/memory')
 
-vi.useFakeTimers()
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
-initializeSerialBackend()
 const connection = useConnectionStore()
 const navigation = useNavigationStore()
 
-/** Lets time pass; new tabs are mounted as soon as they show. */
-async function wait(milliseconds: number) {
-  for (let passed = 0; passed < milliseconds; passed += 10) {
-    await vi.advanceTimersByTimeAsync(10)
-    if (navigation.tabSwitchInProgress && tabViewState.activeTabName) registerTabAdapter({})
-  }
-}
-
-async function connect(options: Partial<Options> = {}) {
-  board = await createBoard(options)
-  DeviceHandler.devicePicker.selectedDevice = 'manual'
-  DeviceHandler.devicePicker.portOverride = 'ws://board'
-  connectDisconnect()
-  await wait(300)
-}
-
 beforeEach(() => {
   localStorage.clear()
+  useLogStore().clear()
   DeviceHandler.devicePicker.autoConnect = false
 })
 afterEach(async () => {
@@ -92,6 +46,9 @@ afterEach(async () => {
 })
 
 const lifecycle = getConnectionLifecycle()
+/** What the pilot was told of failures, by the keys of the texts. */
+const failures = () =>
+  useLogStore().entries.flatMap(({ message, failure }) => (failure ? [message] : []))
 const dialogs = useDialogStore()
 const codes = () => board.requests.map(({ code }) => code)
 const press = (button: string) => {
@@ -126,7 +83,7 @@ it.each([
   { accepted: true, sent: [208, 1], connected: false },
   { accepted: false, sent: [101], connected: true },
 ])('offers custom defaults, for as long as it takes: %o', async ({ accepted, sent, connected }) => {
-  board = await createBoard({ api: '1.45' })
+  await plug({ api: '1.45' })
   const info = board.settings.read(4)
   info[7] = 0b110000
   info[info.length - 7] = 0
@@ -142,7 +99,7 @@ it.each([
 })
 
 it('tells what the board complains of, and goes on', async () => {
-  board = await createBoard()
+  await plug()
   const info = board.settings.read(4)
   info[info.length - 4] = 0b11
   connectDisconnect()
@@ -307,7 +264,7 @@ it('stays connected to a board that refuses to save', async () => {
 })
 
 it('leaves the protocol to the next owner of the link when the demo board goes', async () => {
-  board = await createBoard()
+  await plug()
   DeviceHandler.devicePicker.selectedDevice = 'virtual'
   connectDisconnect()
   await wait(100)
@@ -358,7 +315,7 @@ it('lets go of a module whose board does not come back, and selects the one plug
 })
 
 it('gives up an attempt for the flasher', async () => {
-  board = await createBoard()
+  await plug()
   DeviceHandler.devicePicker.selectedDevice = 'manual'
   connectDisconnect()
   switchTab('firmware_flasher')
@@ -466,4 +423,124 @@ it('gives up a board that stays away, without a dialog for each attempt', async 
   await wait(3000)
   expect(lifecycle.isRebootWindowOpen).toBe(false)
   expect(lifecycle.state).toBe('IDLE')
+})
+
+it.each([
+  ['the pilot', () => reboot.reinitializeConnection()],
+  ['a save', () => reboot.saveAndRebootViaCli()],
+])('tells of no fault when %s restarts the board', async (_, restart) => {
+  for (const autoConnect of [true, false]) {
+    for (const options of [
+      { reboot: 'keep', bootMs: 300 },
+      { reboot: 'keep', bootMs: 3000, answersSave: false },
+      { reboot: 'drop' },
+    ] as const) {
+      DeviceHandler.devicePicker.autoConnect = autoConnect
+      await connect(options)
+      await wait(600)
+      connection.connectLock = true
+      void Promise.resolve(restart()).finally(() => (connection.connectLock = false))
+      await wait(16_000)
+      const what = [autoConnect, options]
+      expect([what, connection.connectionValid, failures()]).toEqual([what, autoConnect, []])
+      await disconnect()
+      await wait(1500)
+    }
+  }
+})
+
+it.each([true, false])('follows a board that restarts by itself: %s', async (autoConnect) => {
+  DeviceHandler.devicePicker.autoConnect = autoConnect
+  await connect()
+  await wait(600)
+  board.requests.length = 0
+  board.reboot('keep')
+  await wait(9000)
+  expect(failures()).toEqual(['boardRestarted'])
+  // Else it is told anew not to arm.
+  expect([connection.connectionValid, codes().includes(99)]).toEqual([autoConnect, autoConnect])
+})
+
+it('takes no motor test for a restart', async () => {
+  await connect()
+  for (let i = 0; i < 40; i++) {
+    void mspHelper.enableArmingForMotorTest().catch(() => {})
+    await wait(10 + (i % 5) * 10)
+    void mspHelper.disableArming().catch(() => {})
+    await wait(70 + i * 7)
+  }
+  expect(failures()).toEqual([])
+})
+
+it('tells of a link only when it was lost', async () => {
+  await connect({ reboot: 'away' })
+  sendAway(2)
+  await wait(500)
+  expect([connection.connectedTo, failures()]).toEqual([false, []])
+  await connect()
+  cutLink()
+  await wait(500)
+  expect(failures()).toEqual(['linkLost'])
+})
+
+it.each(['silent', 'unsupported'] as const)(
+  'half a save stays known when the board does not tell whether it has restarted: %s',
+  async (fault) => {
+    await connect()
+    noteChange('part')
+    cutLink()
+    await wait(100)
+    board.faults[fault] = { codes: [150], times: fault === 'silent' ? 3 : 1 }
+    connectDisconnect()
+    await wait(4000)
+    expect(connection.connectionValid).toBe(true)
+    expect(unsavedSettings()).toMatchObject({ change: 'part' })
+  },
+)
+
+it.each([true, false])(
+  'half a restore does not block saves for ever on a board that can always arm: %s',
+  async (autoConnect) => {
+    DeviceHandler.devicePicker.autoConnect = autoConnect
+    await connect({ faults: { unsupported: { codes: [99] } } })
+    noteChange('mixed')
+    cutLink()
+    for (let tries = 0; tries < 2; tries++) {
+      await wait(100)
+      if (!connection.connectedTo) connectDisconnect()
+      await wait(5000)
+    }
+    expect([connection.connectionValid, unsavedSettings()]).toEqual([true, undefined])
+  },
+)
+
+it('does not store what is left of a save when the board restarts within it', async () => {
+  await connect({ reboot: 'keep', bootMs: 300 })
+  await wait(600)
+  connection.connectLock = true
+  const before = board.settings.stored[75]?.join()
+  board.settings.read(75)[0] = 99
+  board.reboot()
+  await wait(100)
+  const saved = mspHelper.writeConfiguration().then(
+    () => 'saved',
+    () => 'failed',
+  )
+  await wait(4000)
+  connection.connectLock = false
+  expect([await saved, board.settings.stored[75]?.join()]).toEqual(['failed', before])
+})
+
+it('restarts a board with half a restore before anybody can save by command', async () => {
+  DeviceHandler.devicePicker.autoConnect = true
+  await connect()
+  noteChange('mixed')
+  cutLink()
+  await wait(100)
+  localStorage.setItem('cliOnlyMode', 'true')
+  connectDisconnect()
+  const restarted = board.waitFor(68)
+  await wait(8000)
+  await restarted
+  expect([navigation.allowedTabs, unsavedSettings()]).toEqual([['cli'], undefined])
 })

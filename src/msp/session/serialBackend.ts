@@ -8,8 +8,8 @@ import { getConfig, setConfig } from '@/shell/settings'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { tabAdapters } from '@/shell/tabs/view'
 import {
-  closeLink,
   connect,
+  deviceWasRemoved,
   disconnect,
   failConnection,
   isLeftBoard,
@@ -57,9 +57,7 @@ function followTransports() {
   serial.on('receive', ({ data }) => {
     if (lifecycle.linkOpen) read_serial(data)
   })
-  serial.on('removedDevice', ({ path }) => {
-    if (path === connection.connectedTo) void closeLink()
-  })
+  serial.on('removedDevice', ({ path }) => deviceWasRemoved(path))
 }
 
 function connectNewDevices() {

@@ -4,7 +4,7 @@ import { hasSensor } from '../board/boardTests'
 import { MspCode, mspCodeName } from '../protocol/codes'
 import { isMspCancelledError } from '../protocol/errors'
 import { useFlightControllerStore } from '../board/flightController'
-import { isHeldBack } from '../board/memory'
+import { hasForgotten } from '../board/memory'
 import { MSP } from '../protocol/MSP'
 import { followRestart } from './reboot'
 
@@ -19,17 +19,6 @@ const polled = [
 
 /** Tabs that want nothing of the application while they talk to the board. */
 export const quietTabs = ['cli', 'presets']
-
-/** By the last status, the board knew that it was told not to arm. */
-let wasHeldBack = false
-
-/** Whether the board has forgotten that since, as it only does when it restarts. */
-function hasForgotten(): boolean {
-  const isOrdered = useFlightControllerStore().config.armingDisabled && !MSP.arming.isUnanswered
-  const isForgotten = isOrdered && wasHeldBack && !isHeldBack()
-  wasHeldBack = isOrdered && isHeldBack()
-  return isForgotten
-}
 
 let timer: ReturnType<typeof setInterval> | undefined
 
@@ -52,7 +41,10 @@ export async function update_sensor_status(): Promise<void> {
 
 async function pollOnce() {
   await update_sensor_status()
-  if (getConnectionLifecycle().linkOpen && hasForgotten()) followRestart()
+  const { linkOpen, isRebootWindowOpen } = getConnectionLifecycle()
+  const isFollowed = !linkOpen || isRebootWindowOpen || useConnectionStore().connectLock
+  // A save notices by itself, or has sent the board into this restart.
+  if (hasForgotten() && !isFollowed) followRestart()
 }
 
 function poll() {
@@ -64,7 +56,6 @@ function poll() {
 
 export function startStatusPolling(): void {
   stopStatusPolling()
-  wasHeldBack = false
   timer = setInterval(poll, 250)
 }
 

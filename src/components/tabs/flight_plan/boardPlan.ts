@@ -1,6 +1,6 @@
 import { noteChange } from '@/msp/board/memory'
+import { runBatch } from '@/msp/cli/cliBatch'
 import { firstCliError, sendCliCommand } from '@/msp/cli/cliCommands'
-import type { SaveResult } from '@/msp/cli/cliCommands'
 import { saveAndRebootViaCli } from '@/msp/session/reboot'
 import { i18n } from '@/shell/i18n'
 import { withSaveFailureMessage } from '../shared/saveRoad'
@@ -9,8 +9,10 @@ import type { Waypoint } from './waypoint'
 
 /** The exchange of plans with the board. Ends at the first command that it refuses or leaves unanswered. */
 
-async function run(command: string): Promise<string[]> {
-  const lines = await sendCliCommand(command, { timeoutMs: 5000 })
+const timeoutMs = 5000
+
+async function listWaypoints(): Promise<string[]> {
+  const lines = await sendCliCommand('waypoint list', { timeoutMs })
   const refusal = firstCliError(lines)
   if (refusal !== null) throw new Error(refusal)
   return lines
@@ -18,7 +20,7 @@ async function run(command: string): Promise<string[]> {
 
 export async function readBoardPlan(): Promise<Waypoint[]> {
   const plan: Waypoint[] = []
-  for (const line of await run('waypoint list')) {
+  for (const line of await listWaypoints()) {
     const waypoint = fromCommand(line, plan.length)
     if (waypoint) plan.push(waypoint)
   }
@@ -26,30 +28,30 @@ export async function readBoardPlan(): Promise<Waypoint[]> {
 }
 
 async function replacePlan(commands: readonly string[]): Promise<void> {
-  await run('waypoint clear')
-  for (const command of commands) await run(command)
+  const { errors } = await runBatch(['waypoint clear', ...commands], {
+    commandTimeoutMs: timeoutMs,
+    isOver: (errors) => errors.length > 0,
+  })
+  if (errors[0]) throw new Error(errors[0].errors.join('; '))
 }
 
-async function replaceAndSave(plan: readonly Waypoint[]): Promise<SaveResult> {
-  try {
-    await replacePlan(plan.map(toCommand))
-  } catch (error) {
-    return { ok: false, refused: true, error }
-  }
-  return saveAndRebootViaCli()
-}
+/** Nobody knows whether the board has saved. It is connected anew, and restarted if it has not. */
+class LostSave extends Error {}
 
 /** Either all of the plan gets there, or the board keeps the one that it has. */
 export async function writeBoardPlan(plan: readonly Waypoint[]): Promise<void> {
-  const listing = await run('waypoint list')
+  const listing = await listWaypoints()
   const before = listing.map((line) => line.trim()).filter((line) => line.startsWith(insertion))
-  // Until all is done, the next save of any other tab would keep a part.
-  const takeBack = noteChange('part')
-  const { ok, refused, error } = await replaceAndSave(plan)
-  if (ok) return
-  // It may be restarting.
-  if (!refused) throw error
-  await replacePlan(before)
-  takeBack()
-  throw withSaveFailureMessage(error, i18n.getMessage('flightPlanFCRefused'))
+  const takeBack = noteChange('mixed')
+  try {
+    await replacePlan(plan.map(toCommand))
+    const { ok, refused, error } = await saveAndRebootViaCli()
+    if (refused) throw error
+    if (!ok) throw new LostSave('The board did not answer "save"', { cause: error })
+  } catch (error) {
+    if (error instanceof LostSave) throw error
+    await replacePlan(before)
+    takeBack()
+    throw withSaveFailureMessage(error, i18n.getMessage('flightPlanFCRefused'))
+  }
 }

@@ -2,8 +2,8 @@ import { useFlightControllerStore, type FlightController } from '@/msp/board/fli
 import { REBOOT_TYPES } from '@/msp/board/firmwareTables'
 import { API_VERSION_1_45, API_VERSION_1_47 } from '@/msp/board/versions'
 import { MspCode } from '@/msp/protocol/codes'
-import { MSP } from '@/msp/protocol/MSP'
 import { MspTextType } from '@/msp/protocol/textField'
+import { sendAway } from '@/msp/session/boardLink'
 import { t } from '@/shell/i18n'
 import { useAppInfo } from '@/shell/appInfo'
 import { read, send } from '../shared/saveRoad'
@@ -66,7 +66,7 @@ export async function sendLoggingConfig(settings: RecorderSettings): Promise<voi
 export function rebootToMassStorage(): void {
   // Linux takes the times of its files for UTC.
   const isLinux = useAppInfo().operatingSystem === 'Linux'
-  MSP.send_message(MspCode.MSP_REBOOT, [isLinux ? REBOOT_TYPES.MSC_UTC : REBOOT_TYPES.MSC])
+  sendAway(isLinux ? REBOOT_TYPES.MSC_UTC : REBOOT_TYPES.MSC)
 }
 
 export function deviceOptions(board: FlightController, hasVirtualGyro: boolean) {

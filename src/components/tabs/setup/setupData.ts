@@ -2,7 +2,7 @@ import { MspCode } from '@/msp/protocol/codes'
 import { isMspCancelledError } from '@/msp/protocol/errors'
 import { REBOOT_TYPES } from '@/msp/board/firmwareTables'
 import { useFlightControllerStore } from '@/msp/board/flightController'
-import { MSP } from '@/msp/protocol/MSP'
+import { sendAway } from '@/msp/session/boardLink'
 import { read } from '../shared/saveRoad'
 
 /** What the setup tab asks of the board. */
@@ -31,5 +31,5 @@ export async function loadSetupData(): Promise<boolean> {
 export function rebootToBootloader(): void {
   const { BOOTLOADER, BOOTLOADER_FLASH } = REBOOT_TYPES
   const hasFlashBootloader = useFlightControllerStore().boardHasFlashBootloader()
-  MSP.send_message(MspCode.MSP_REBOOT, [hasFlashBootloader ? BOOTLOADER_FLASH : BOOTLOADER])
+  sendAway(hasFlashBootloader ? BOOTLOADER_FLASH : BOOTLOADER)
 }

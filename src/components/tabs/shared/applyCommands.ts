@@ -2,7 +2,7 @@ import { onBeforeUnmount, reactive } from 'vue'
 import { serial } from '@/connection/serial'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { noteChange } from '@/msp/board/memory'
-import { isSilent, useCliBatch } from '@/msp/cli/cliBatch'
+import { isInterrupted, isSilent, useCliBatch } from '@/msp/cli/cliBatch'
 import type { BatchError } from '@/msp/cli/cliBatch'
 import {
   isConnectionClosedError,
@@ -67,6 +67,7 @@ export function useApplyCommands() {
   onBeforeUnmount(() => {
     isGone = true
     batch.cancel()
+    dialogs.onDecide(false)
   })
 
   const dialogs = reactive({
@@ -86,6 +87,11 @@ export function useApplyCommands() {
   /** To be asked anew after every wait: the tab may have gone with its board. */
   const boardHears = () => !isGone && ensureMspCliAvailable()
 
+  /** Only a lost link ends the tab while it applies commands. */
+  function demandLink() {
+    if (isGone || !useConnectionStore().connectionValid) throw new CliClosedError(false)
+  }
+
   /** Gives whether the board has taken and kept every command. */
   async function apply(lines: readonly string[], commandTimeoutMs?: number): Promise<boolean> {
     let isWhole = false
@@ -95,20 +101,22 @@ export function useApplyCommands() {
       noteChange('mixed')
       addEventListener('pagehide', leaveAtOnce, { capture: true })
       try {
-        const { errors, cancelled } = await batch.runBatch(lines, {
+        const { errors } = await batch.runBatch(lines, {
           commandTimeoutMs,
           isOver: isSilent,
           onProgress: ({ index, total }) => (dialogs.progress = Math.round((index / total) * 100)),
         })
         dialogs.progress = undefined
-        // Only a lost link ends the tab meanwhile.
-        if (cancelled || !useConnectionStore().connectionValid) throw new CliClosedError(false)
-        if (isSilent(errors)) {
+        const isCutShort = await isInterrupted(errors)
+        demandLink()
+        if (isCutShort) {
           await leaveWithoutSaving()
           const silence = new Error('The flight controller does not answer')
           throw withSaveFailureMessage(silence, i18n.getMessage('commandsNotAnswered'))
         }
-        if (errors.length > 0 && !(await isSavedAnyway(errors))) return await leaveWithoutSaving()
+        const isWanted = errors.length === 0 || (await isSavedAnyway(errors))
+        demandLink()
+        if (!isWanted) return await leaveWithoutSaving()
         await saveAndReboot()
         isWhole = errors.length === 0
       } finally {

@@ -1,7 +1,7 @@
 import { computed, markRaw, ref } from 'vue'
 import type { FeatureSet } from '@/msp/board/featureSet'
 import { useFlightControllerStore } from '@/msp/board/flightController'
-import { completeChange, isSaveBlocked } from '@/msp/board/memory'
+import { completeChange, holdsHalfSave, isSaveBlocked } from '@/msp/board/memory'
 import { mspListEncoders, mspToldBy } from '@/msp/messages'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
@@ -135,8 +135,11 @@ interface SaveOptions {
   /** Asked before anything is sent. `false` ends the save without a word. */
   confirm?: () => boolean | Promise<boolean>
   onError?: (error: unknown) => void
-  /** Nothing is sent: no unfinished save stands in its way, or ends with it. */
-  onlyReads?: boolean
+  /**
+   * What is exchanged; by default all that the tab saves. A `setting` beside that stands on its own, and
+   * must not store half of the others with it. A `reading` stores nothing.
+   */
+  exchanges?: 'all' | 'setting' | 'reading'
 }
 
 /** Runs one save at a time, and tells the pilot when it fails. Meanwhile no other tab can open. */
@@ -146,12 +149,17 @@ export function useSaveRunner() {
   /** Gives whether the save went through. */
   async function runSave(
     task: () => Promise<unknown>,
-    { confirm, onError, onlyReads }: SaveOptions = {},
+    { confirm, onError, exchanges = 'all' }: SaveOptions = {},
   ): Promise<boolean> {
     // Nothing is held while the pilot is asked: if another dialog comes up, he never answers.
     if (confirm && !(await confirm())) return false
     if (isSaving.value) return false
-    if (!onlyReads && isSaveBlocked(useNavigationStore().activeTab)) {
+    const isBlocked = {
+      all: () => isSaveBlocked(useNavigationStore().activeTab),
+      setting: holdsHalfSave,
+      reading: () => false,
+    }
+    if (isBlocked[exchanges]()) {
       writeAppLog(i18n.getMessage('saveBlocked'), { failure: true })
       return false
     }
@@ -159,9 +167,10 @@ export function useSaveRunner() {
     useConnectionStore().connectLock = true
     try {
       await task()
-      if (!onlyReads) completeChange()
+      if (exchanges === 'all') completeChange()
       return true
     } catch (error) {
+      if (exchanges === 'setting') completeChange()
       // No tab can be left while it saves: the link was lost.
       const isCutOff = isMspCancelledError(error)
       console[isCutOff ? 'warn' : 'error']('Save failed:', error)

@@ -11,7 +11,7 @@ import { usePowerData } from '../power/usePowerData'
 import { useReceiverSettings } from '../receiver/useReceiverSettings'
 import { useSensorsData } from '../sensors/useSensorsData'
 import { useServoSettings } from '../servos/useServoSettings'
-import { read, send, useSaveAndReboot } from './saveRoad'
+import { read, send, useSaveAndReboot, useSaveRunner } from './saveRoad'
 import { useSettingsTab } from './useSettingsTab'
 
 vi.mock('@/msp/session/reboot', () => ({ reinitializeConnection() {} }))
@@ -128,4 +128,17 @@ it('what was saved stays on the screen when it cannot be read back', async () =>
   board.faults.silent = { codes: [MspCode.MSP_VOLTAGE_METER_CONFIG] }
   expect(await settled(tab.save())).toBe(true)
   expect(tab.frame).toMatchObject({ dirty: false, hasFailed: false })
+})
+
+it('a single setting of the same tab does not take half a save along, and reading does not hurt', async () => {
+  const { board, tab, stored } = await start('motors')
+  const before = stored()
+  board.faults.silent = { codes: [MspCode.MSP_EEPROM_WRITE] }
+  expect(await settled(tab.save())).toBe(false)
+  board.faults.silent = undefined
+  const { runSave } = useSaveRunner()
+  const { saveToEeprom } = useSaveAndReboot()
+  expect(await settled(runSave(saveToEeprom, { exchanges: 'setting' }))).toBe(false)
+  expect(await settled(runSave(async () => {}, { exchanges: 'reading' }))).toBe(true)
+  expect([unsavedSettings()?.change, stored()]).toEqual(['part', before])
 })
