@@ -86,16 +86,29 @@ test('servos follow every change, and end where the screen stands', async ({ pag
   const board = await makeBoard({ faults: { delay: { ms: 30, codes: [setServo] } } })
   await openTab(page, board, 'servos')
   await page.getByRole('switch', { name: 'Move the servos with every change' }).click()
+  const sent = () => board.requests.filter(({ code }) => code === setServo)
+  // On the way to another number, a digit may be missing.
+  await page.getByLabel('Servo 1: Min').fill('500')
+  await page.waitForTimeout(300)
+  expect(sent()).toEqual([])
   await page.getByLabel('Servo 1: Min').fill('1100')
   await page.getByLabel('Forward channel 2 to servo 1').click()
   await page.getByLabel('Servo 2: Rate and direction').click()
   await page.getByRole('option', { name: 'Rate: -100%', exact: true }).click()
-  const sent = () => board.requests.filter(({ code }) => code === setServo)
   await expect.poll(() => sent().length).toBe(24)
   const held = [...board.settings.read(servos)]
   expect([held[0], held[1], held[7], held[18]]).toEqual([1100 & 255, 1100 >> 8, 1, 156])
   expect(sent().map(({ payload }) => payload[0])).toEqual(
     [0, 1, 2].flatMap(() => [0, 1, 2, 3, 4, 5, 6, 7]),
   )
-  await expect(page.getByRole('button', { name: 'Save', exact: true })).toBeEnabled()
+  const save = page.getByRole('button', { name: 'Save', exact: true })
+  await expect(save).toBeEnabled()
+
+  // Nothing of it is stored, whichever tab the pilot has been to.
+  await page.getByRole('button', { name: 'Ports', exact: true }).click()
+  await page.getByRole('button', { name: 'Servos', exact: true }).click()
+  await expect(page.getByLabel('Servo 1: Min')).toHaveValue('1100')
+  await save.click()
+  await board.waitFor(eepromWrite)
+  await expect(save).toBeDisabled()
 })

@@ -264,6 +264,26 @@ test('the wizard reverses a motor, even when it is stopped at once', async ({
   expect((reverse?.time ?? 0) - (stop?.time ?? 0)).toBeGreaterThan(390)
 })
 
+test('a key stops the motors of the wizard, and does nothing else', async ({ page, makeBoard }) => {
+  const board = await makeBoard()
+  await openTool(page, board, 'Motor direction', 'Wizard')
+  const spin = page.getByRole('button', { name: 'Spin all motors' })
+  const three = page.getByRole('button', { name: '3', exact: true })
+  for (const key of ['Space', 'Enter', 'x']) {
+    await spin.focus()
+    // The key that starts them may be held for a while.
+    await page.keyboard.down('Enter')
+    await page.keyboard.down('Enter')
+    await page.keyboard.up('Enter')
+    await expect.poll(() => outputs(board).slice(0, 4)).toEqual([1055, 1055, 1055, 1055])
+    await three.focus()
+    await page.keyboard.press(key)
+    await expect.poll(() => outputs(board).slice(0, 4)).toEqual([1000, 1000, 1000, 1000])
+    await expect(three).toHaveAttribute('aria-pressed', 'false')
+  }
+  expect(payloads(board, dshotCommand)).toEqual(Array(3).fill([1, 255, 2, 7, 12]))
+})
+
 const pageEnds = ['a reload', 'another application on a phone', 'a dialog of the application']
 for (const end of pageEnds) {
   test(`the motors of the wizard stop after ${end}`, async ({ page, makeBoard }) => {
@@ -300,6 +320,7 @@ test('a motor turns only while its button is held', async ({ page, makeBoard }) 
     () => page.mouse.move(5, 5),
     () => page.evaluate(() => void dispatchEvent(new Event('blur'))),
   ]
+  const place = await two.boundingBox()
   for (const leave of leaves) {
     await two.hover()
     await page.mouse.down()
@@ -307,7 +328,15 @@ test('a motor turns only while its button is held', async ({ page, makeBoard }) 
     await leave()
     await expect.poll(() => outputs(board)).toEqual([1000, 1000, 1000, 1000, 0])
     await page.mouse.up()
+    expect(await two.boundingBox()).toEqual(place)
   }
+  await two.focus()
+  await page.keyboard.down('Space')
+  await page.keyboard.down('Space')
+  await expect.poll(() => outputs(board)).toEqual([1000, 1055, 1000, 1000, 0])
+  await page.keyboard.press('x')
+  await expect.poll(() => outputs(board)).toEqual([1000, 1000, 1000, 1000, 0])
+  await page.keyboard.up('Space')
   await two.hover()
   await page.mouse.down()
   await page.keyboard.press('Escape')

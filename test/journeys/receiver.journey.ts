@@ -57,6 +57,8 @@ test('only a phrase that was typed binds the receiver anew', async ({ page, make
   const phrase = page.getByRole('textbox', { name: 'Binding phrase' })
   await expect(phrase).toHaveValue('')
   await expect(page.getByText('(31,32,33,34,36,37)')).toBeVisible()
+  await phrase.fill('x')
+  await phrase.fill('')
   await page.getByRole('spinbutton', { name: 'Yaw deadband' }).fill('7')
   await save(page, board)
   expect(uid()).toEqual([31, 32, 33, 34, 36, 37])
@@ -69,18 +71,28 @@ test('only a phrase that was typed binds the receiver anew', async ({ page, make
   expect(uid()).toEqual([...digest.subarray(0, 6)])
   expect((await logLines(page)).join()).not.toContain(secret)
 
-  // This browser remembers it; emptied by hand, it is no longer bound to anything.
+  // This browser remembers it; emptied by hand, it binds the receiver to nothing, if that is meant.
   await page.getByRole('button', { name: 'Ports', exact: true }).click()
   await page.getByRole('button', { name: 'Receiver', exact: true }).click()
   await expect(phrase).toHaveValue(secret)
   await phrase.fill('')
-  await save(page, board)
-  expect(uid()).toEqual([0, 0, 0, 0, 0, 0])
+  const unbind = page.getByRole('button', { name: 'Unbind and save' })
+  await saveButton(page).click()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await expect(unbind).toHaveCount(0)
+  expect(uid()).toEqual([...digest.subarray(0, 6)])
+  await saveButton(page).click()
+  await unbind.click()
+  await expect.poll(uid).toEqual([0, 0, 0, 0, 0, 0])
 })
 
 test('another receiver needs a restart', async ({ page, makeBoard }) => {
   const board = await makeBoard()
   await openTab(page, board, 'receiver')
+  // The board takes up another protocol only when it starts, too.
+  await page.getByLabel('Serial receiver protocol').click()
+  await page.getByRole('option', { name: 'SBUS' }).click()
+  await expect(page.getByRole('button', { name: 'Save and Reboot' })).toBeEnabled()
   await choose(page, 'Receiver mode', 'MSP')
   await page.getByRole('button', { name: 'Save and Reboot' }).click()
   await board.waitFor(68)

@@ -23,6 +23,8 @@ export function createBoardNotes<Note>(key: string) {
     useConnectionStore().virtualMode ? '' : useFlightControllerStore().config.deviceIdentifier
 
   return {
+    /** Whether there is one for any board at all. */
+    exist: (): boolean => Object.values(read()).some((note) => note !== undefined),
     get: (): Note | undefined => read()[connected()],
     /** Without a note, the board has none any more. */
     set(note?: Note) {

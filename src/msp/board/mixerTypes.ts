@@ -49,6 +49,16 @@ export const MIXER_TYPES: MixerType[] = rows.map(([name, model, image, motors, s
   servos,
 }))
 
+/** Their motors are whatever the pilot has made outputs for. */
+const customMixers = ['Custom', 'Custom Airplane', 'Custom Tricopter']
+
+/** How many motors a mixer drives, on a board that reports so many. */
+export function motorsOfMixer(mixer: number, motorCount: number): number {
+  const type = MIXER_TYPES[mixer - 1]
+  if (!type) return 0
+  return customMixers.includes(type.name) ? motorCount : type.motors
+}
+
 /** The drawing for a mixer as the board numbers them, or "" when there is none. */
 export function getMotorOrderImagePath(mixer: number, reversed: boolean): string {
   const type = MIXER_TYPES[mixer - 1]

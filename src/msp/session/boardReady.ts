@@ -16,7 +16,7 @@ import { unsavedSettings } from '../board/memory'
 import { MSP } from '../protocol/MSP'
 import type { BoardConfig } from '../board/state'
 import { lastLink } from './boardLink'
-import { stopForgottenMotors } from './motorSafety'
+import { confirmStop } from './motorSafety'
 import { reinitializeConnection } from './reboot'
 import { startStatusPolling } from './statusPolling'
 
@@ -91,7 +91,7 @@ export async function offerBoard(): Promise<void> {
     board.beepers.beepers = new BeeperSet()
     board.beepers.dshotBeaconConditions = new BeeperSet(dshotBeaconNames)
   }
-  await stopForgottenMotors()
+  await confirmStop()
   if (link.ended) return
   // There, "save" would store half a restore; the board restarts first.
   const isMixed = unsavedSettings()?.change === 'mixed'

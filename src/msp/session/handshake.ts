@@ -38,7 +38,12 @@ import {
 import { useFlightControllerStore } from '../board/flightController'
 import { forgetChanges, hasRestarted, unsavedSettings } from '../board/memory'
 import { MSP } from '../protocol/MSP'
-import { areMotorsLocked, unlockMotors } from './motorSafety'
+import {
+  areMotorsForgotten,
+  areMotorsLocked,
+  stopForgottenMotors,
+  unlockMotors,
+} from './motorSafety'
 import { dropStaleLink } from './reboot'
 import { mspHelper } from '../messages/sharedMspHelper'
 import type { BoardConfig } from '../board/state'
@@ -69,8 +74,17 @@ interface Step {
 const tell = <K extends TextKey>(key: K, ...values: ValuesOf<K>) =>
   writeAppLog(i18n.getMessage(key, ...values), { quiet: true })
 
-/** Asked first of a board that comes while another one is awaited: they may be of the same make. */
-const whoIsBack: Step = { code: MspCode.MSP_UID, then: leaveStranger }
+/**
+ * Asked first when motors may still turn, and of a board that comes while another one is awaited: they
+ * may be of the same make.
+ */
+const whoIsBack: Step = {
+  code: MspCode.MSP_UID,
+  async then(config) {
+    await stopForgottenMotors()
+    return leaveStranger(config)
+  },
+}
 
 const whatFirmware: Step[] = [
   { code: MspCode.MSP_API_VERSION, then: checkApiVersion },
@@ -291,6 +305,7 @@ export function startHandshake(): void {
   MSP.listen(process_data)
   MSP.onTimeout = closeDeadLink
   startTimer()
-  const first = lifecycle.rebootTarget?.deviceIdentifier ? [whoIsBack] : []
+  const matters = areMotorsForgotten() || lifecycle.rebootTarget?.deviceIdentifier
+  const first = matters ? [whoIsBack] : []
   void walk([...first, ...whatFirmware, ...whichBoard], link)
 }

@@ -3,10 +3,14 @@ import '@/shell/storeRoot'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { connectMsp } from '../../../test/board/connectMsp'
 import { FeatureSet } from '../board/featureSet'
+import { mspHelper } from '../messages/sharedMspHelper'
+import { MspCode } from '../protocol/codes'
 import {
+  areMotorsForgotten,
   areMotorsLocked,
+  changeMotorSettings,
+  confirmStop,
   driveMotors,
-  lockMotors,
   stopForgottenMotors,
   stopMotors,
   unlockMotors,
@@ -35,51 +39,83 @@ async function orders(ms = 0) {
     .map(({ payload: [low = 0, high = 0] }) => low + 256 * high)
 }
 
-it('stops the motors of the board whose link was lost, and of no other', async () => {
-  driveMotors([1300])
-  await orders()
-  board.store.config.deviceIdentifier = 'other'
-  await stopForgottenMotors()
+/** What another window, or this one before it was loaded anew, has left behind. */
+const remember = (notes: Record<string, number>) =>
+  localStorage.setItem('motorsRunning', JSON.stringify(notes))
+
+it('gives each board that comes back its own stop, and the others none', async () => {
+  expect(areMotorsForgotten()).toBe(false)
+  remember({ one: 1500, other: 1000 })
+  expect(areMotorsForgotten()).toBe(true)
+  await Promise.all([stopForgottenMotors(), orders()])
+  board.store.config.deviceIdentifier = 'third'
+  await Promise.all([stopForgottenMotors(), confirmStop()])
   expect(await orders()).toEqual([])
 
-  board.store.config.deviceIdentifier = 'one'
-  // Nobody may guess what stops them.
-  board.faults.unsupported = { codes: [124], times: 1 }
-  await stopForgottenMotors()
-  expect(await orders()).toEqual([])
-  await stopForgottenMotors()
+  board.store.config.deviceIdentifier = 'other'
   await stopForgottenMotors()
   expect(await orders()).toEqual([1000])
+})
+
+it.each([
+  ['its settings have changed meanwhile', () => board.settings.read(36).fill(0x10, 1, 2), 1500],
+  ['it refuses to tell them', () => (board.faults.unsupported = { codes: [124] }), 1070],
+])('stops the motors for good when %s', async (_, happens, stop) => {
+  driveMotors([1300], 1070)
+  await orders()
+  happens()
+  board.faults.silent = { codes: [setMotor], times: 2 }
+  const stopped = stopForgottenMotors()
+  expect(await orders(250)).toEqual([1070, 1070, 1070])
+  await stopped
+  void confirmStop()
+  expect(new Set(await orders(1000))).toEqual(new Set([stop]))
+  expect(areMotorsForgotten()).toBe(false)
 })
 
 it('forgets a motor only when the stop that was answered is the last word', async () => {
   void stopMotors(1000)
-  driveMotors([1300])
+  driveMotors([1300], 1000)
   await orders()
   await stopForgottenMotors()
   expect(await orders()).toEqual([1000])
 })
 
-it('locks motors that have stopped, and no others, until the restart', async () => {
+it('changes settings only of motors that have stopped, and locks them until the restart', async () => {
+  const send = vi.fn(() => mspHelper.command(MspCode.MSP_SET_MOTOR_CONFIG))
+  const change = () => changeMotorSettings(1000, send)
   board.faults.silent = { codes: [setMotor] }
-  const locked = expect(lockMotors(1000)).rejects.toThrow('timed out')
+  const unheard = expect(change()).rejects.toThrow('timed out')
   await orders(3000)
-  await locked
-  expect(areMotorsLocked()).toBe(false)
+  await unheard
 
   board.faults.silent = undefined
   await orders(3000)
-  const overtaken = expect(lockMotors(1000)).rejects.toThrow('timed out')
-  driveMotors([1300])
+  const overtaken = expect(change()).rejects.toThrow('timed out')
+  driveMotors([1300], 1000)
   await orders(200)
   await overtaken
-  expect(areMotorsLocked()).toBe(false)
+  expect([areMotorsLocked(), send.mock.calls]).toEqual([false, []])
 
-  await Promise.all([lockMotors(1000), orders(200)])
-  driveMotors([1300])
+  await Promise.all([change(), orders(200)])
+  driveMotors([1300], 1000)
   void stopMotors(1000)
   expect([areMotorsLocked(), await orders(500)]).toEqual([true, []])
   unlockMotors()
-  driveMotors([1300])
+  driveMotors([1300], 1000)
   expect(await orders()).toEqual([1300])
+})
+
+it.each([
+  ['the first setting', [MspCode.MSP_SET_MOTOR_CONFIG], false],
+  ['a later one', [MspCode.MSP_SET_MOTOR_3D_CONFIG], true],
+])('after a refusal of %s, motors are locked only if something has changed', async (...values) => {
+  const [, codes, isLocked] = values
+  board.faults.unsupported = { codes }
+  const change = changeMotorSettings(1000, async () => {
+    await mspHelper.command(MspCode.MSP_SET_MOTOR_CONFIG)
+    await mspHelper.command(MspCode.MSP_SET_MOTOR_3D_CONFIG)
+  })
+  await Promise.all([expect(change).rejects.toThrow('refused'), orders(200)])
+  expect(areMotorsLocked()).toBe(isLocked)
 })

@@ -1,8 +1,9 @@
-import { shallowRef } from 'vue'
-import { useConnectionStore } from '@/shell/connection'
+import { i18n } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
-import { getConfig, setConfig } from '@/shell/settings'
+import { createBoardNotes } from '../board/boardNotes'
 import { useFlightControllerStore } from '../board/flightController'
+import { unsavedSettings } from '../board/memory'
 import { readMotorStopValue } from '../board/motorValues'
 import { mspHelper } from '../messages/sharedMspHelper'
 import { MspCode } from '../protocol/codes'
@@ -13,50 +14,28 @@ import { isMspCancelledError, MspCrcError, MspTimeoutError } from '../protocol/e
  * becomes of the screen, the page or the cable.
  */
 
-/** Boards, by the number that each gives itself. The list outlives the window. */
-function createBoardList(key: string) {
-  const read = () => {
-    const { [key]: stored } = getConfig(key)
-    return Array.isArray(stored) ? stored.map(String) : []
-  }
-  const boards = shallowRef(read())
-  // The demo board has no motors to worry about.
-  const connected = () =>
-    useConnectionStore().virtualMode ? '' : useFlightControllerStore().config.deviceIdentifier
-  const has = () => boards.value.includes(connected())
-
-  function update(isListed: boolean) {
-    if (!connected() || has() === isListed) return
-    // Another window may have changed it for its own board.
-    const others = read().filter((board) => board !== connected())
-    boards.value = isListed ? [...others, connected()] : others
-    setConfig({ [key]: boards.value })
-  }
-  return { has, add: () => update(true), remove: () => update(false) }
-}
-
-/** Their motors were started, and nobody knows that they have stopped. */
-const running = createBoardList('motorsRunning')
-/** Some of their motor settings were sent, and they have not restarted since. */
-const unsettled = createBoardList('motorSettingsUnsettled')
+/** Motors were started, and nobody knows that they have stopped: with the value that stops them. */
+const running = createBoardNotes<number>('motorsRunning')
+/** Some of the motor settings were sent, and the board has not restarted since. */
+const unsettled = createBoardNotes<true>('motorSettingsUnsettled')
 
 /**
  * Whether nobody knows by which settings the board drives its motors: what stops one of them might
  * start another. Only a restart ends that.
  */
-export const areMotorsLocked = (): boolean => unsettled.has()
+export const areMotorsLocked = (): boolean => unsettled.get() === true
 
-/** To be told when the board has been sent into a restart. */
-export const unlockMotors = (): void => unsettled.remove()
+/** To be told when the board has restarted. */
+export const unlockMotors = (): void => unsettled.set()
 
 /** Counts the orders: an answer to an old stop says nothing about what came after it. */
 let orders = 0
 
 /** Gives each motor its value, in place of all that were sent before. */
-export function driveMotors(values: readonly number[]): void {
+export function driveMotors(values: readonly number[], stopValue: number): void {
   if (areMotorsLocked()) return
   orders++
-  running.add()
+  running.set(stopValue)
   void mspHelper.setMotors(values)
 }
 
@@ -66,20 +45,46 @@ export async function stopMotors(stopValue: number, motors = 8): Promise<boolean
   const order = ++orders
   const answer = await mspHelper.setMotors(Array<number>(motors).fill(stopValue))
   const isStopped = answer === 'taken' && order === orders
-  if (isStopped) running.remove()
+  if (isStopped) running.set()
   return isStopped
 }
 
 /**
- * Comes before the first setting that bears on the motors. They stop, or this fails; from then on they
- * are locked.
+ * Sends settings that bear on the motors. They stop first, or this fails; from then on they are locked,
+ * unless the board refuses the very first setting.
  */
-export async function lockMotors(stopValue: number): Promise<void> {
-  if (areMotorsLocked()) return
+export async function changeMotorSettings(
+  stopValue: number,
+  send: () => Promise<unknown>,
+): Promise<void> {
+  if (areMotorsLocked()) return void (await send())
   // One that was started meanwhile turns on, and could not be stopped any more.
   const isStopped = await Promise.race([stopMotors(stopValue), pause(3000)])
   if (!isStopped) throw new MspTimeoutError(MspCode.MSP_SET_MOTOR)
-  unsettled.add()
+  const before = JSON.stringify(unsavedSettings())
+  unsettled.set(true)
+  try {
+    await send()
+  } catch (error) {
+    if (JSON.stringify(unsavedSettings()) === before) unlockMotors()
+    throw error
+  }
+}
+
+/** Whether some board may come back with its motors turning. */
+export const areMotorsForgotten = (): boolean => running.exist()
+
+/**
+ * For a board that has just said which one it is: its last link may have been lost while motors turned.
+ * They get the stop that was right then, before anything else is asked.
+ */
+export async function stopForgottenMotors(): Promise<void> {
+  const stopValue = running.get()
+  if (stopValue === undefined || areMotorsLocked()) return
+  const answer = mspHelper.setMotors(Array<number>(8).fill(stopValue))
+  const isStopped = (await Promise.race([answer, pause(1000)])) === 'taken'
+  const text = isStopped ? 'motorsWereSpinning' : 'motorsMaySpin'
+  writeAppLog(i18n.getMessage(text), { failure: true })
 }
 
 const whatStopsThem = [
@@ -89,18 +94,25 @@ const whatStopsThem = [
   MspCode.MSP_ADVANCED_CONFIG,
 ]
 
-/**
- * For a board that is back: its link may have been lost while motors turned. How it is stopped is read
- * anew, as its settings may have changed meanwhile.
- */
-export async function stopForgottenMotors(): Promise<void> {
-  if (!running.has() || areMotorsLocked()) return
+/** Nothing when the board does not tell all of its settings. */
+async function readStopValue(): Promise<number | undefined> {
   try {
     for (const code of whatStopsThem) await mspHelper.command(code, [])
-    await Promise.race([stopMotors(readMotorStopValue(useFlightControllerStore())), pause(1000)])
+    return readMotorStopValue(useFlightControllerStore())
   } catch (error) {
     const isSweptAway = isMspCancelledError(error) && error.reason === 'cleanup'
-    if (isSweptAway || error instanceof MspCrcError) return stopForgottenMotors()
-    if (!isMspCancelledError(error)) console.error('The motors may still turn:', error)
+    if (isSweptAway || error instanceof MspCrcError) return readStopValue()
+    console.warn('The board does not say what stops its motors:', error)
+    return undefined
   }
+}
+
+/**
+ * Has the last word on forgotten motors. Somebody may have changed the settings meanwhile: with 3D
+ * switched on, what was a stop is full reverse.
+ */
+export async function confirmStop(): Promise<void> {
+  const noted = running.get()
+  if (noted === undefined || areMotorsLocked()) return
+  await Promise.race([stopMotors((await readStopValue()) ?? noted), pause(1000)])
 }

@@ -3,6 +3,7 @@ import '@/shell/storeRoot'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { watch } from 'vue'
 import type { Options } from '../../../test/board/core'
+import { useFlightControllerStore } from '@/msp/board/flightController'
 import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { useLogStore } from '@/shell/log/store'
@@ -23,6 +24,7 @@ const { DeviceHandler } = await import('@/connection/deviceHandler')
 const { disconnect, sendAway } = await import('./boardLink')
 const { connectDisconnect } = await import('./serialBackend')
 const reboot = await import('./reboot')
+const { areMotorsLocked } = await import('./motorSafety')
 const { tabsOfBoard } = await import('./boardReady')
 const { MSP } = await import('../protocol/MSP')
 const { useCliBatch } = await import('../cli/cliBatch')
@@ -179,6 +181,36 @@ it('runs many commands while it asks for the status', async () => {
     lines.map((_, i) => (i === 99 ? undefined : i === 149 ? refusal : `${i}`)),
   )
   expect(board.requests.length).toBeGreaterThan(50)
+})
+
+it('stops motors that another window has left turning before it asks anything else', async () => {
+  await connect()
+  const { deviceIdentifier } = useFlightControllerStore().config
+  await disconnect()
+  await wait(1500)
+  localStorage.setItem('motorsRunning', JSON.stringify({ [deviceIdentifier]: 1500 }))
+  await connect({ faults: { unsupported: { codes: [124] } } })
+  expect(codes().slice(0, 3)).toEqual([160, 214, 1])
+  expect([...(board.requests[1]?.payload ?? [])].slice(0, 2)).toEqual([1500 % 256, 5])
+  expect([connection.connectionValid, localStorage.getItem('motorsRunning')]).toEqual([true, '{}'])
+})
+
+it('keeps motors locked when only the link was lost, and not when the power was', async () => {
+  await connect()
+  const { deviceIdentifier } = useFlightControllerStore().config
+  localStorage.setItem('motorSettingsUnsettled', JSON.stringify({ [deviceIdentifier]: true }))
+  const comeBack = async () => {
+    await wait(500)
+    expect(connection.connectedTo).toBe(false)
+    connectDisconnect()
+    await wait(300)
+    return [connection.connectionValid, areMotorsLocked()]
+  }
+  board.faults.cut = { where: 'before', times: 1 }
+  expect(await comeBack()).toEqual([true, true])
+  board.unplug()
+  board.plugIn()
+  expect(await comeBack()).toEqual([true, false])
 })
 
 it('waits for a board that takes its time to start', async () => {

@@ -102,7 +102,7 @@ export class EscMotorDriver {
     this.isRunning = true
     for (let order = this.orders.shift(); order; order = this.orders.shift()) {
       if ('pause' in order) await pause(order.pause)
-      else if ('motors' in order) driveMotors(order.motors)
+      else if ('motors' in order) driveMotors(order.motors, this.config.motorStopValue)
       else await this.tell(order.target, order.direction)
       await pause(ORDER_MS)
     }

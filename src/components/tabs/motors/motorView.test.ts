@@ -24,6 +24,9 @@ it('shows the motors that have an output', () => {
   expect(countMotors(10, 8, four)).toBe(4)
   expect(countMotors(10, 8, Array(8).fill(0))).toBe(6)
   expect(countMotors(0, 8, four)).toBe(4)
+  // A craft with a mixer of its own has as many as its pilot has made.
+  expect(countMotors(23, 8, Array(8).fill(1000))).toBe(8)
+  expect(countMotors(24, 2, Array(8).fill(0))).toBe(2)
 })
 
 it('keeps bars and the wheel within the sliders', () => {

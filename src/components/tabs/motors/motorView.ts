@@ -1,4 +1,4 @@
-import { MIXER_TYPES } from '@/msp/board/mixerTypes'
+import { MIXER_TYPES, motorsOfMixer } from '@/msp/board/mixerTypes'
 import type { FlightController } from '@/msp/board/flightController'
 import { protocolKind } from '@/msp/board/motorValues'
 import type { MotorSettings } from './motorsData'
@@ -19,10 +19,9 @@ export function countMotors(
   motorCount: number,
   motorData: readonly (number | null | undefined)[],
 ): number {
-  const type = MIXER_TYPES[mixer - 1]
-  if (!type) return 4
+  if (!MIXER_TYPES[mixer - 1]) return 4
   const firstUnused = motorData.indexOf(0)
-  return Math.min(motorCount, firstUnused > 0 ? firstUnused : type.motors)
+  return Math.min(motorCount, firstUnused > 0 ? firstUnused : motorsOfMixer(mixer, motorCount))
 }
 
 /** How far a value lies between the ends. */

@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { motorSpinValue, protocolKind, readMotorStopValue } from '@/msp/board/motorValues'
-import { lockMotors } from '@/msp/session/motorSafety'
+import { changeMotorSettings } from '@/msp/session/motorSafety'
 import { useFeaturePort } from '../shared/featurePort'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { dynamicNotchFor, loadMotorsData, readSettings, sendMotorsData } from './motorsData'
@@ -24,10 +24,7 @@ export function useMotorSettings() {
     },
     parts: [escSensorPort],
     copy: () => readSettings(board),
-    async send(settings) {
-      await lockMotors(stopValue.value)
-      await sendMotorsData(settings)
-    },
+    send: (settings) => changeMotorSettings(stopValue.value, () => sendMotorsData(settings)),
   })
   const { settings } = tab
 

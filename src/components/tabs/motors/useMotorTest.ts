@@ -9,24 +9,12 @@ import { driveMotors, stopMotors } from '@/msp/session/motorSafety'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { DshotCommand, dshotPayload } from './dshotCommand'
 import { useMotorGuard } from './motorGuard'
+import { useStopKeys } from './stopKeys'
 
 const { ALL_MOTORS, dshotCommands_e } = DshotCommand
 
 /** Has the ESCs tell more than their speed. It has no name of its own. */
 const EXTENDED_TELEMETRY = 13
-
-/** They move a slider or the focus; every other key stops the motors. */
-const harmlessKeys = [
-  'PageUp',
-  'PageDown',
-  'End',
-  'Home',
-  'ArrowUp',
-  'ArrowDown',
-  'AltLeft',
-  'AltRight',
-  'Tab',
-]
 
 /** Sliders move more often than a board can follow. */
 const SEND_MS = 10
@@ -67,7 +55,7 @@ export function useMotorTest(options: MotorTestOptions) {
   function sendSoon() {
     timer ??= setTimeout(() => {
       timer = undefined
-      driveMotors(motorValues.value)
+      driveMotors(motorValues.value, stopValue())
     }, SEND_MS)
   }
 
@@ -136,21 +124,7 @@ export function useMotorTest(options: MotorTestOptions) {
   )
   watch([hasChanges, isLocked], () => (hasChanges() || isLocked()) && end(), { flush: 'sync' })
 
-  /** The key that has ended the test; until it is released, it does nothing else. */
-  let stopKey: string | undefined
-  function onKey(event: KeyboardEvent) {
-    const isPressed = event.type === 'keydown'
-    if (isPressed && !event.repeat) stopKey = undefined
-    if (isPressed && motorsTestingEnabled.value && !harmlessKeys.includes(event.code)) {
-      end()
-      stopKey = event.code
-    }
-    if (event.code !== stopKey) return
-    // On the switch, which has the focus after a click, the space bar would start the test again.
-    event.preventDefault()
-    event.stopImmediatePropagation()
-    if (!isPressed) stopKey = undefined
-  }
+  useStopKeys(() => motorsTestingEnabled.value, end)
 
   // A dialog covers the stop button, and a phone has no keys. Some are not the dialog store's.
   const dialogs = useDialogStore()
@@ -163,15 +137,9 @@ export function useMotorTest(options: MotorTestOptions) {
     if (target instanceof Element && target.closest('[role="dialog"]')) end()
   }
 
-  addEventListener('keydown', onKey, { capture: true })
-  addEventListener('keyup', onKey, { capture: true })
   addEventListener('focusin', onFocus)
   useMotorGuard(end)
-  onScopeDispose(() => {
-    removeEventListener('keydown', onKey, { capture: true })
-    removeEventListener('keyup', onKey, { capture: true })
-    removeEventListener('focusin', onFocus)
-  })
+  onScopeDispose(() => removeEventListener('focusin', onFocus))
 
   return reactive({
     motorsTestingEnabled,

@@ -1,12 +1,15 @@
 import { computed, ref } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
-import { i18n } from '@/shell/i18n'
+import { unsavedSettings } from '@/msp/board/memory'
+import { useDialog } from '@/shell/dialogs/useDialog'
+import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useFeaturePort } from '../shared/featurePort'
 import { sendFeatures, useSaveAndReboot } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
+import { phraseOfUid } from './bindingPhrase'
 import { channelMapText, readChannelMap } from './channelMap'
-import { loadReceiverData, readSettings, sendReceiverSettings } from './receiverData'
+import { isExpressLrs, loadReceiverData, readSettings, sendReceiverSettings } from './receiverData'
 import type { ReceiverSettings } from './receiverData'
 
 /** The serial ports of the radio link, the camera and the telemetry. */
@@ -25,6 +28,16 @@ function useReceiverPorts() {
   return { rx, camera, telemetry, all: [rx, camera, ...telemetry] }
 }
 
+const protocols = ['serialrx_provider', 'rxSpiProtocol'] as const
+
+/** Unbinds the receiver: a cleared field could mean anything. */
+const confirmUnbinding = () =>
+  useDialog().showYesNo(t('receiverUnbindTitle'), t('receiverUnbindQuestion'), {
+    yesText: t('receiverUnbind'),
+    noText: t('cancel'),
+    destructive: true,
+  })
+
 /** Everything that the receiver tab edits, and how it is saved. */
 export function useReceiverSettings() {
   const board = useFlightControllerStore()
@@ -38,10 +51,16 @@ export function useReceiverSettings() {
     content: 'Receiver configuration',
     async load() {
       await loadReceiverData()
-      hasSentForRestart.value = false
+      // Of a save that was broken off, nobody knows which part the board has not taken up.
+      hasSentForRestart.value = unsavedSettings()?.tab === 'receiver'
     },
     parts: ports.all,
     copy: () => readSettings(board),
+    confirm(): boolean | Promise<boolean> {
+      const { value: settings } = tab.settings
+      const isUnbound = settings.phrase === '' && phraseOfUid(board.rxConfig.elrsUid) !== ''
+      return !isUnbound || !isExpressLrs(board, settings) || confirmUnbinding()
+    },
     prepare() {
       const { value: settings } = tab.settings
       if (!readChannelMap(settings.channelMap)) settings.channelMap = channelMapText(board.rcMap)
@@ -63,6 +82,7 @@ export function useReceiverSettings() {
     () =>
       hasSentForRestart.value ||
       tab.settings.value.features?.peekMask() !== board.features.features?.peekMask() ||
+      protocols.some((name) => tab.settings.value.rx[name] !== board.rxConfig[name]) ||
       ports.all.some(({ changed }) => changed),
   )
 

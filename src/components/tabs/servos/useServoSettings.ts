@@ -21,7 +21,6 @@ export function useServoSettings() {
   function sendInTurn(rows: ServoRow[]): Promise<void> {
     const sent = last.then(async () => {
       if (ended) throw ended
-      keepWithinLimits(rows)
       rows.forEach((row, i) => Object.assign(board.servoConfig[i] ?? {}, row))
       await mspHelper.sendServoConfigurations()
     })
@@ -48,11 +47,12 @@ export function useServoSettings() {
     keep: useSaveAndReboot().saveToEeprom,
   })
 
-  /** Called after every change. */
+  /** Called after every change. What is typed while it waits for its turn is not for the servos yet. */
   async function sendLive() {
     if (!isLive.value) return
+    keepWithinLimits(tab.settings.value)
     try {
-      await sendInTurn(tab.settings.value)
+      await sendInTurn(tab.settings.value.map((row) => ({ ...row })))
     } catch (error) {
       if (!isMspCancelledError(error)) {
         console.error('Failed to update servo configuration', error)
