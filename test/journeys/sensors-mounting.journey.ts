@@ -19,6 +19,8 @@ test.describe('the four gestures', () => {
     hold({})
     await page.getByRole('button', { name: 'Find by gestures' }).click()
     await wizard.getByRole('button', { name: 'Start' }).click()
+    // He touches the screen beside it with the craft in his hands.
+    await page.mouse.click(5, 5)
     await expect(wizard).toContainText('Tip the nose down')
     hold({ pitch: 40 })
     await expect(wizard).toContainText('Bring it back to level')

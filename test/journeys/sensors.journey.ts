@@ -18,6 +18,8 @@ test('the demo board gets the declination of its place', async ({ page }) => {
 
 test('sensors are switched, and all other settings stay', async ({ page, makeBoard }) => {
   const board = await makeBoard({ bootMs: 300 })
+  // Of the eight gyros that the firmware could have, all are on but the second.
+  board.settings.read(126)[4] = 0b11111101
   await openTab(page, board, 'sensors', { autoConnect: true })
   const compass = page.getByRole('switch', { name: /^Magnetometer/ })
   const gyro = page.getByRole('switch', { name: /^Gyro 1/ })

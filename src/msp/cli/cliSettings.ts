@@ -98,11 +98,16 @@ export async function readCliSetting(
   return value === null ? null : { value, allowed: parseAllowedValues(lines) }
 }
 
+/** The board has heard a command, and goes on as before. */
+export class CliRefusal extends Error {
+  override name = 'CliRefusal'
+}
+
 /** Changes a setting. Fails with the line by which the board refuses. */
 export async function runCliCommand(command: string): Promise<void> {
   const takeBack = noteChange()
   const refusal = firstCliError(await sendCliCommand(command))
   if (refusal === null) return
   takeBack()
-  throw new Error(refusal)
+  throw new CliRefusal(refusal)
 }

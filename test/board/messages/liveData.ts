@@ -1,9 +1,11 @@
 import { magAlignmentMatrix } from '../../../src/components/tabs/sensors/magnetometer/alignment'
 import {
   eulerToMatrix,
+  transpose,
   type Angles,
   type Vector,
 } from '../../../src/components/tabs/sensors/magnetometer/matrix'
+import { isAtLeast } from '../../../src/shell/versions'
 import { readU16, u16, u32 } from '../bytes'
 import type { Board, Options } from '../core'
 import { acceleration, type Attitude, magneticField, reported, rotation } from '../motion'
@@ -42,7 +44,10 @@ function compassOf({ settings, options, now }: Board): Vector {
   if (!options.compass) return { x: 0, y: 0, z: 0 }
   const alignment = settings.read(126)
   const [roll = 0, pitch = 0, yaw = 0] = [5, 7, 9].map((at) => readS16(alignment, at) / 10)
-  const matrix = magAlignmentMatrix(alignment[2] ?? 0, { roll, pitch, yaw })
+  let matrix = magAlignmentMatrix(alignment[2] ?? 0, { roll, pitch, yaw })
+  // Older firmware turns by the inverse of custom angles.
+  if (matrix && alignment[2] === 9 && !isAtLeast(options.firmware, '2026.6.0'))
+    matrix = transpose(matrix)
   const [x = 0, y = 0, z = 0] = [0, 2, 4].map((at) => readS16(settings.read('mag_calibration'), at))
   const unturned = eulerToMatrix(0, 0, 0)
   return magneticField(options.attitude(now), options.compass, matrix ?? unturned, { x, y, z })

@@ -17,6 +17,8 @@ export async function loadSensorsData(): Promise<void> {
     MspCode.MSP_SENSOR_ALIGNMENT,
     MspCode.MSP_BOARD_ALIGNMENT_CONFIG,
     MspCode.MSP_ACC_TRIM,
+    // The accelerometer may have been calibrated since the last time.
+    MspCode.MSP_BOARD_INFO,
     MspCode.MSP2_SENSOR_CONFIG_ACTIVE,
     // These two choose the model of the craft.
     MspCode.MSP_MIXER_CONFIG,

@@ -1,14 +1,26 @@
 import { computed, shallowRef } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { forgetChanges, unsavedSettings } from '@/msp/board/memory'
 import { getSensorTypes } from '@/msp/cli/sensorNames'
 import type { SensorTypes } from '@/msp/cli/sensorNames'
+import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useDronecanDevice } from '../shared/dronecanDevice'
 import { useFeaturePort } from '../shared/featurePort'
 import { useSaveAndReboot } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
+import { useMagOffsets } from './magnetometer/magOffsets'
+import type { Vector } from './magnetometer/matrix'
 import { loadSensorsData, readSettings, sendSensorsData, writeSettings } from './sensorsData'
+import type { SensorSettings } from './sensorsData'
+
+/** Its values belong together: with some of them only, the compass would point anywhere. */
+export interface FoundCalibration {
+  alignment: Partial<SensorSettings['sensorAlignment']>
+  declination?: number
+  offsets: Vector
+}
 
 /** The settings of the sensors tab, with those that only the board's command line knows. */
 export function useSensorsData() {
@@ -21,8 +33,8 @@ export function useSensorsData() {
   const opticalFlow = useFeaturePort({ setting: 'opticalflow_uart' })
   const dronecan = useDronecanDevice(() => usesDronecan.value)
 
-  /** Sent along with the settings by the save that follows. */
-  let first: (() => Promise<unknown>) | undefined
+  const magOffsets = useMagOffsets()
+  const others = [rangefinder, opticalFlow, dronecan]
 
   const tab = useSettingsTab({
     content: 'sensor config',
@@ -31,16 +43,15 @@ export function useSensorsData() {
       loaded.value = readSettings(board)
       types.value = await getSensorTypes()
     },
-    parts: [rangefinder, opticalFlow, dronecan],
+    parts: [magOffsets, ...others],
     copy: () => readSettings(board),
     async send(settings) {
-      await first?.()
       writeSettings(board, settings)
       await sendSensorsData()
     },
     async keep() {
-      writeAppLog(i18n.getMessage('sensorConfigSaved'))
       await saveAndReboot()
+      writeAppLog(i18n.getMessage('sensorConfigSaved'))
     },
   })
 
@@ -51,6 +62,53 @@ export function useSensorsData() {
     return dronecan.supported && chosen.includes('DRONECAN')
   })
 
+  /** Gives what was there before. */
+  function show({ alignment, declination, offsets }: FoundCalibration): FoundCalibration {
+    const { sensorAlignment, magDeclination } = tab.settings.value
+    const before = {
+      alignment: { ...sensorAlignment },
+      declination: magDeclination,
+      offsets: { ...magOffsets.chosen },
+    }
+    Object.assign(sensorAlignment, alignment)
+    if (declination !== undefined) tab.settings.value.magDeclination = declination
+    magOffsets.chosen = { ...offsets }
+    return before
+  }
+
+  /** Has the board go on as before the save. What was edited stays on the screen. */
+  async function takeBack(offsets: Vector) {
+    const connection = useConnectionStore()
+    connection.connectLock = true
+    try {
+      writeSettings(board, loaded.value)
+      await sendSensorsData()
+      await magOffsets.write(offsets)
+    } finally {
+      connection.connectLock = false
+    }
+  }
+
+  /** Saves the tab with a new calibration. When that fails, nothing of the calibration stays. */
+  async function saveCalibration(found: FoundCalibration): Promise<boolean> {
+    const hasNoted = unsavedSettings() !== undefined
+    const hasOthers = others.some(({ changed }) => changed)
+    const { known } = magOffsets
+    const before = show(found)
+    if (await tab.save()) return true
+    show(before)
+    // It was ended before the board heard anything.
+    if (!known || !unsavedSettings()) return false
+    try {
+      await takeBack(known)
+      if (!hasNoted && !hasOthers) forgetChanges()
+    } catch (error) {
+      // The next save sends everything anew, and no other tab can store what the board has now.
+      console.warn('The board still has a part of the calibration:', error)
+    }
+    return false
+  }
+
   return {
     ...tab,
     loaded,
@@ -58,15 +116,8 @@ export function useSensorsData() {
     rangefinder,
     opticalFlow,
     dronecan,
+    magOffsets,
     usesDronecan,
-    /** Saves, and has the board do something else before: both, or neither, count as done. */
-    async saveAfter(task: () => Promise<unknown>) {
-      first = task
-      try {
-        return await tab.save()
-      } finally {
-        first = undefined
-      }
-    },
+    saveCalibration,
   }
 }

@@ -12,16 +12,18 @@ const readPosition = (options: PositionOptions) =>
     )
   })
 
-/** Where this device is: exactly if it can tell soon, or else roughly. Fails when it does not tell. */
-export async function locateDevice(): Promise<Place> {
+/** Exactly if it can tell soon, or else roughly. */
+const readBestPosition = () =>
+  readPosition({ enableHighAccuracy: true }).catch(() => readPosition({ maximumAge: 300_000 }))
+
+/** Where this device is: as well as it can tell, or as `options` say. Fails when it does not tell. */
+export async function locateDevice(options?: PositionOptions): Promise<Place> {
   if (!navigator.geolocation) throw new Error('Geolocation not supported')
   let timer: ReturnType<typeof setTimeout> | undefined
   const silence = new Promise<never>((_, reject) => {
     timer = setTimeout(() => reject(new Error('Geolocation failed')), PATIENCE)
   })
-  const position = readPosition({ enableHighAccuracy: true }).catch(() =>
-    readPosition({ maximumAge: 300_000 }),
-  )
+  const position = options ? readPosition(options) : readBestPosition()
   try {
     return await Promise.race([position, silence])
   } finally {

@@ -72,7 +72,11 @@ export function drawLiveGraph(
   for (const tick of yTicks) context.fillText(String(tick), left - textGap, y(tick))
   context.textAlign = 'center'
   context.textBaseline = 'bottom'
-  for (const tick of xTicks) if (tick >= 0) context.fillText(String(tick), x(tick), height - 2)
+  for (const tick of xTicks) {
+    if (tick < 0) continue
+    const half = context.measureText(String(tick)).width / 2
+    context.fillText(String(tick), Math.min(x(tick), width - half), height - 2)
+  }
 
   context.save()
   context.beginPath()

@@ -21,6 +21,9 @@ let last: GeomagneticField | null = null
 /** The last field that was found, by whomever. */
 export const lastGeomagneticField = () => last
 
+/** For one whose place was wrong. */
+export const forgetGeomagneticField = () => (last = null)
+
 export function lookupGeomagneticField(
   latitude: number,
   longitude: number,

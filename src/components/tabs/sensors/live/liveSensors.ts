@@ -61,7 +61,7 @@ export const liveSensors: readonly LiveSensor[] = [
     read: ({ sonar }) => [sonar],
   },
   {
-    kind: 'pitot', select: 'sensorsPitotSelect', title: 'sensorsPitotTitle', unit: 'km/h', lines: 1,
+    kind: 'pitot', select: 'sensorsPitotSelect', title: 'sensorsPitotTitle', unit: '', lines: 1,
     scale: [10, 100, 1000, 5000],
     read: ({ pitot }) => pitot && [pitot.airspeed],
     format: ([speed = 0]) => [String(speed)],

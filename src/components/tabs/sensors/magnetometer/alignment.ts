@@ -1,4 +1,11 @@
-import { eulerToMatrix, length, matrixToEuler } from './matrix'
+import {
+  eulerToMatrix,
+  length,
+  matrixToEuler,
+  multiply,
+  normalEquations,
+  solveLinear,
+} from './matrix'
 import type { Angles, Matrix, Vector } from './matrix'
 
 /** How the chip sits on the craft. Each matrix turns what it feels to forward, right and down. */
@@ -172,6 +179,41 @@ function refine(start: Candidate, costOf: (angles: Angles, worth: number) => num
   return best
 }
 
+/**
+ * The search takes steps of two degrees, and small errors cost it nothing: a chip that sits straight can
+ * come out as one that does not. So the last degrees are those of the least squares.
+ */
+function settle(start: Matrix, factors: Float64Array, expected: number): Matrix {
+  const [lowest, highest] = cosinesWithin(expected, dearestError)
+  let matrix = start
+  for (let round = 0; round < 8; round++) {
+    const flat = Float64Array.from(matrix.flat())
+    const rows: number[][] = []
+    for (let first = 0; first < factors.length; first += 9) {
+      const cosine = cosineAt(factors, first, flat)
+      if (cosine < lowest || cosine > highest) continue
+      // How the cosine changes when the field is turned a little further about each axis.
+      const along = (down: number, axis: number) =>
+        [0, 1, 2].reduce(
+          (sum, i) => sum + (factors[first + 3 * down + i] ?? 0) * (flat[3 * axis + i] ?? 0),
+          0,
+        )
+      const slopes = [
+        along(2, 1) - along(1, 2),
+        along(0, 2) - along(2, 0),
+        along(1, 0) - along(0, 1),
+      ]
+      rows.push([...slopes, Math.cos(expected) - cosine])
+    }
+    const turn = solveLinear(normalEquations(rows, 3))
+    if (!turn) return matrix
+    const [x = 0, y = 0, z = 0] = turn.map((angle) => angle / radians)
+    matrix = multiply(eulerToMatrix(x, y, z), matrix)
+    if (Math.hypot(x, y, z) < 0.001) break
+  }
+  return matrix
+}
+
 export const toHundredths = (value: number) => Math.round(value * 100) / 100
 
 /**
@@ -191,7 +233,7 @@ export function solveMagAlignment(
     .map((candidate) => refine(candidate, costOf))
     .reduce((cheapest, candidate) => (candidate.cost <= cheapest.cost ? candidate : cheapest))
 
-  const found = eulerToMatrix(best.roll, best.pitch, best.yaw)
+  const found = settle(eulerToMatrix(best.roll, best.pitch, best.yaw), factors, expected)
   const { alignment, customAngles, frobNorm } = snapToPreset(found)
   const matrix = presetMatrix(alignment) ?? found
   const angles = customAngles ?? matrixToEuler(matrix)

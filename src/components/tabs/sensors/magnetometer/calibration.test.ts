@@ -122,10 +122,9 @@ test('finds a chip that is mounted at an angle', () => {
   if (!result.ok) throw new Error(result.error)
   expect(result).toMatchObject({ preset: 9, label: 'CUSTOM' })
   const { roll, pitch, yaw } = result.euler_zyx_deg
-  // Errors up to 3 degrees cost nothing.
-  expect(Math.abs(roll - 10)).toBeLessThan(4)
-  expect(Math.abs(pitch - 5)).toBeLessThan(4)
-  expect(Math.abs(yaw - 30)).toBeLessThan(4)
+  expect(roll).toBeCloseTo(10, 1)
+  expect(pitch).toBeCloseTo(5, 1)
+  expect(yaw).toBeCloseTo(30, 1)
 })
 
 test('asks for more samples', () => {

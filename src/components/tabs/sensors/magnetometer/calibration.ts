@@ -1,8 +1,15 @@
 import { isAtLeast } from '@/shell/versions'
-import { solveMagAlignment, solutionMatrix, type AlignmentSolution } from './alignment'
+import {
+  ALIGNMENT_CUSTOM,
+  magAlignmentMatrix,
+  solveMagAlignment,
+  solutionMatrix,
+  type AlignmentSolution,
+} from './alignment'
 import { checkCoverage3d, fitSphere } from './coverage'
 import { fitEllipsoid, type EllipsoidFit } from './ellipsoid'
-import { minus, origin, plus, times, transpose, type Matrix, type Vector } from './matrix'
+import { minus, origin, plus, times, transpose } from './matrix'
+import type { Angles, Matrix, Vector } from './matrix'
 
 /** What the magnetometer felt, in raw units, and the craft's attitude at that moment, in degrees. */
 export interface MagSample extends Vector {
@@ -73,3 +80,23 @@ export const CUSTOM_MAG_ALIGNMENT_MIN_FIRMWARE = '2026.6.0'
 /** Its release candidates have it, too. */
 export const supportsCustomMagAlignment = (firmwareVersion?: string | null): boolean =>
   isAtLeast(firmwareVersion, `${CUSTOM_MAG_ALIGNMENT_MIN_FIRMWARE}-0`)
+
+/** The matrix by which firmware really turns what the chip feels. */
+export function appliedMagAlignment(
+  alignment: number,
+  custom: Angles,
+  firmwareVersion: string,
+): Matrix | null {
+  const matrix = magAlignmentMatrix(alignment, custom)
+  const isInverse = alignment === ALIGNMENT_CUSTOM && !supportsCustomMagAlignment(firmwareVersion)
+  return matrix && isInverse ? transpose(matrix) : matrix
+}
+
+/**
+ * Degrees between the field in the samples and that of the place, on average. A good calibration stays
+ * below two; with more than this, its north may be anywhere.
+ */
+const MOST_MEAN_ERROR = 4
+
+export const isUsable = ({ quality }: Pick<AlignmentSolution, 'quality'>): boolean =>
+  quality.meanResidualDeg <= MOST_MEAN_ERROR

@@ -3,6 +3,7 @@ import type { Ref } from 'vue'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import {
+  forgetGeomagneticField,
   lastGeomagneticField,
   lookupGeomagneticField,
   type GeomagneticField,
@@ -111,6 +112,10 @@ export function useLocalField(declination: Ref<number>, isKept: boolean) {
     askForPosition,
     detect,
     answer,
+    forget() {
+      field.value = null
+      forgetGeomagneticField()
+    },
     dropQuestion: () => (question.value = undefined),
     dismiss: () => (notice.value = drift.value = ''),
   })

@@ -40,7 +40,8 @@ async function isAllowed(): Promise<boolean> {
 async function readDevicePosition(ask: boolean): Promise<Position | null> {
   if (!ask && !(await isAllowed())) return null
   try {
-    const { latitude, longitude } = await locateDevice()
+    // Roughly is enough for the field, and so is a while ago.
+    const { latitude, longitude } = await locateDevice({ timeout: 5000, maximumAge: 300_000 })
     return { lat: latitude, lon: longitude }
   } catch {
     return null // The next source may know.

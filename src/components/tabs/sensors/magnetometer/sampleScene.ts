@@ -321,11 +321,13 @@ export function createSampleScene(canvas: HTMLCanvasElement, points: SamplePoint
         const turn = (dip * i) / 24
         return new Vector3(140 * Math.cos(turn), 0, 140 * Math.sin(turn))
       })
+      // South of the equator it is the other end that points into the ground.
+      const deep = inclination < 0 ? end.clone().negate() : end
       const text = label(`${Math.round(inclination)}°`, colors.field, 90)
-      text.position.copy(end).multiplyScalar(1.2)
+      text.position.copy(deep).multiplyScalar(1.2)
       const tip = solid(new CylinderGeometry(0, 10, 30), colors.field)
-      tip.position.copy(end)
-      tip.quaternion.setFromUnitVectors(new Vector3(0, 1, 0), end.clone().normalize())
+      tip.position.copy(deep)
+      tip.quaternion.setFromUnitVectors(new Vector3(0, 1, 0), deep.clone().normalize())
       arrow.add(
         line([end.clone().negate(), end], colors.field, 0.9),
         line(arc, colors.field, 0.6),

@@ -1,5 +1,4 @@
 import { reactive, ref, shallowRef } from 'vue'
-import type { Ref } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { saveFile } from '@/shell/files/saveFile'
 import { i18n, t } from '@/shell/i18n'
@@ -8,9 +7,12 @@ import { useIntervals } from '@/shell/timers'
 import { goToRefusedEntry } from '@/shell/ui/entries'
 import type { GeomagneticField } from '../../shared/geomagneticField'
 import type { SensorSettings } from '../sensorsData'
-import { ALIGNMENT_CUSTOM, magAlignmentMatrix } from './alignment'
+import type { FoundCalibration } from '../useSensorsData'
+import { ALIGNMENT_CUSTOM } from './alignment'
 import {
+  appliedMagAlignment,
   CUSTOM_MAG_ALIGNMENT_MIN_FIRMWARE,
+  isUsable,
   runFullMagCalibration,
   supportsCustomMagAlignment,
 } from './calibration'
@@ -27,27 +29,34 @@ const stepTimer = 'mag_guide'
 interface Surroundings {
   calibration: MagCalibration
   local: LocalField
-  settings: Ref<SensorSettings>
   /** What the board goes by. */
   loaded: () => SensorSettings
-  saveAfter: (task: () => Promise<unknown>) => Promise<boolean>
+  /** Saves the tab with it, or leaves nothing of it. */
+  save: (found: FoundCalibration) => Promise<boolean>
 }
 
 /** Leads the pilot through the movements, and makes a calibration of what was felt meanwhile. */
 export function useGuidedCalibration(surroundings: Surroundings) {
-  const { calibration, local, settings, loaded, saveAfter } = surroundings
+  const { calibration, local, loaded, save } = surroundings
   const board = useFlightControllerStore()
   const { addInterval, removeInterval } = useIntervals()
 
   const step = ref(0)
+  /** Why there is no result yet. */
   const refusal = ref('')
+  /** The mean error of a result that nobody should fly with, in degrees. */
+  const badError = ref<number>()
   const isComputing = ref(false)
   const result = shallowRef<Calibration | null>(null)
 
   function forget() {
     removeInterval(stepTimer)
     result.value = null
+    forgetRefusal()
+  }
+  function forgetRefusal() {
     refusal.value = ''
+    badError.value = undefined
   }
 
   async function start() {
@@ -66,7 +75,8 @@ export function useGuidedCalibration(surroundings: Surroundings) {
   function calibrate(field: GeomagneticField) {
     const { align_mag, mag_align_roll, mag_align_pitch, mag_align_yaw } = loaded().sensorAlignment
     const angles = { roll: mag_align_roll, pitch: mag_align_pitch, yaw: mag_align_yaw }
-    const currentMatrix = magAlignmentMatrix(align_mag, angles)
+    const { flightControllerVersion } = board.config
+    const currentMatrix = appliedMagAlignment(align_mag, angles, flightControllerVersion)
     const found = currentMatrix
       ? runFullMagCalibration({
           samples: calibration.samples(),
@@ -74,9 +84,17 @@ export function useGuidedCalibration(surroundings: Surroundings) {
           inclinationRad: (field.inclination * Math.PI) / 180,
         })
       : { ok: false as const, error: t('magCalibrationError') }
+    forgetRefusal()
     if (!found.ok) {
       refusal.value = found.error
       writeAppLog(found.error)
+      return
+    }
+    if (!isUsable(found)) {
+      badError.value = found.quality.meanResidualDeg
+      writeAppLog(i18n.getMessage('magCalibrationBad'), { failure: true })
+      // It may have been the wrong place. The next attempt looks for it anew.
+      local.forget()
       return
     }
     forget()
@@ -112,16 +130,19 @@ export function useGuidedCalibration(surroundings: Surroundings) {
       writeAppLog(text, { failure: true })
       return
     }
-    const { sensorAlignment } = settings.value
-    sensorAlignment.align_mag = preset
-    if (preset === ALIGNMENT_CUSTOM) {
-      sensorAlignment.mag_align_roll = toTenths(angles.roll)
-      sensorAlignment.mag_align_pitch = toTenths(angles.pitch)
-      sensorAlignment.mag_align_yaw = toTenths(angles.yaw)
+    const found = {
+      alignment: {
+        align_mag: preset,
+        ...(preset === ALIGNMENT_CUSTOM && {
+          mag_align_roll: toTenths(angles.roll),
+          mag_align_pitch: toTenths(angles.pitch),
+          mag_align_yaw: toTenths(angles.yaw),
+        }),
+      },
+      declination: local.field ? toTenths(local.field.declination) : undefined,
+      offsets,
     }
-    if (local.field) settings.value.magDeclination = toTenths(local.field.declination)
-    if (await saveAfter(() => calibration.writeOffsets(offsets)))
-      writeAppLog(i18n.getMessage('magCalibrationFullApplied'))
+    if (await save(found)) writeAppLog(i18n.getMessage('magCalibrationFullApplied'))
     else writeAppLog(i18n.getMessage('magCalibrationSaveError'), { failure: true })
   }
 
@@ -155,6 +176,7 @@ export function useGuidedCalibration(surroundings: Surroundings) {
   return reactive({
     step,
     refusal,
+    badError,
     isComputing,
     result,
     start,
@@ -164,7 +186,7 @@ export function useGuidedCalibration(surroundings: Surroundings) {
     exportModel,
     forget,
     clear() {
-      refusal.value = ''
+      forgetRefusal()
       calibration.clearSamples()
     },
   })

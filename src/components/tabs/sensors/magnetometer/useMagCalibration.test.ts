@@ -5,6 +5,7 @@ import { effectScope } from 'vue'
 import { connectMsp } from '../../../../../test/board/connectMsp'
 import type { Options } from '../../../../../test/board/core'
 import type { Compass } from '../../../../../test/board/motion'
+import { useMagOffsets } from './magOffsets'
 import { eulerToMatrix } from './matrix'
 import { useMagCalibration } from './useMagCalibration'
 
@@ -30,10 +31,11 @@ async function withBoard(options: Partial<Options> = {}) {
   const onDone = vi.fn()
   const scope = effectScope()
   onTestFinished(() => scope.stop())
-  const calibration = scope.run(() => useMagCalibration(onDone))
+  const offsets = useMagOffsets()
+  const calibration = scope.run(() => useMagCalibration(offsets, onDone))
   if (!calibration) throw new Error('no calibration')
   const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
-  return { board, calibration, scope, onDone, wait }
+  return { board, calibration, offsets, scope, onDone, wait }
 }
 
 it('follows the board while it calibrates itself', async () => {
@@ -69,7 +71,7 @@ it('computes from the field as it is without the offsets of the board', async ()
   calibration.cancel()
   vi.spyOn(board, 'now', 'get').mockReturnValue(corrected?.timestamp ?? 0)
   await calibration.start('full')
-  await wait(0)
+  await wait(150)
   const [whole] = calibration.samples()
   // The board's own are 12, -40 and 7.
   expect(calibration.live).toEqual({ x: whole?.x, y: whole?.y, z: whole?.z })
@@ -86,6 +88,8 @@ it('does not begin without those offsets', async () => {
 it.each(['cancel', 'leave'])('asks nothing more after a %s while it starts', async (way) => {
   const { board, calibration, scope, wait } = await withBoard({ faults: { cliLate: { ms: 500 } } })
   const started = calibration.start('quick')
+  await wait(10)
+  board.requests.length = 0
   if (way === 'cancel') calibration.cancel()
   else scope.stop()
   await wait(3000)
@@ -95,11 +99,27 @@ it.each(['cancel', 'leave'])('asks nothing more after a %s while it starts', asy
 })
 
 it('writes whole offsets within their range, and hears a refusal', async () => {
-  const { board, calibration } = await withBoard({ faults: { cliError: { after: 1 } } })
-  await expect(calibration.writeOffsets({ x: 32768, y: 0, z: 0 })).rejects.toThrow('out of range')
+  const { board, offsets } = await withBoard({ faults: { cliError: { after: 2 } } })
+  await offsets.refresh()
+  board.commands.length = 0
+  await expect(offsets.write({ x: 32768, y: 0, z: 0 })).rejects.toThrow('out of range')
   expect(board.commands).toEqual([])
-  await calibration.writeOffsets({ x: 1.4, y: -2.6, z: -2.5 })
+  await offsets.write({ x: 1.4, y: -2.6, z: -2.5 })
   expect(board.commands).toEqual(['set mag_calibration = 1,-3,-2'])
-  await expect(calibration.writeOffsets({ x: 5, y: 5, z: 5 })).rejects.toThrow('###ERROR')
-  expect(calibration.offsets).toEqual({ x: 1, y: -3, z: -2 })
+  await expect(offsets.write({ x: 5, y: 5, z: 5 })).rejects.toThrow('###ERROR')
+  expect(offsets.known).toEqual({ x: 1, y: -3, z: -2 })
+})
+
+it('begins when the board has ended a calibration that was cancelled', async () => {
+  const { calibration, wait } = await withBoard()
+  await calibration.start('quick')
+  await wait(1000)
+  calibration.cancel()
+  void calibration.start('full')
+  await wait(1000)
+  expect(calibration).toMatchObject({ phase: 'busy', sampleCount: 0 })
+  await wait(4000)
+  expect(calibration.phase).toBe('collecting')
+  // Those that it has found meanwhile.
+  expect(calibration.offsetsOfSamples()).toEqual({ x: 100, y: -50, z: 20 })
 })

@@ -1,14 +1,15 @@
 import { computed, effectScope, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { bitCheck } from '@/msp/board/bits'
 import { useFlightControllerStore } from '@/msp/board/flightController'
-import { isMspCliSupported, sendCliCommand } from '@/msp/cli/cliCommands'
-import { runCliCommand } from '@/msp/cli/cliSettings'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
+import { MSP } from '@/msp/protocol/MSP'
 import { i18n } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
+import { pause } from '@/shell/pause'
 import { useIntervals } from '@/shell/timers'
+import { repeatIfDamaged, runIgnoringCancel } from '../../shared/saveRoad'
 import { usePolling } from '../../shared/usePolling'
 import type { MagSample } from './calibration'
 import {
@@ -19,37 +20,13 @@ import {
   type FaceCoverage,
   type SphereFit,
 } from './coverage'
+import type { MagOffsets } from './magOffsets'
 import { meanOf, origin, plus, type Vector } from './matrix'
-
-/** The magnetometer's offsets, as the board's command line knows them. */
-
-export async function readMagOffsets(): Promise<Vector | null> {
-  if (!isMspCliSupported()) return null
-  try {
-    for (const line of await sendCliCommand('get mag_calibration')) {
-      const [, x, y, z] =
-        /mag_calibration\s*=\s*(-?\d+)\s*,\s*(-?\d+)\s*,\s*(-?\d+)/.exec(line)?.map(Number) ?? []
-      if (x !== undefined && y !== undefined && z !== undefined) return { x, y, z }
-    }
-  } catch (error) {
-    console.warn('The magnetometer offsets could not be read:', error)
-  }
-  return null
-}
-
-export const offsetRange = [-32768, 32767] as const
-
-async function writeMagOffsets(offsets: Vector): Promise<Vector> {
-  const [x = 0, y = 0, z = 0] = [offsets.x, offsets.y, offsets.z].map((value) => Math.round(value))
-  const [lowest, highest] = offsetRange
-  if (![x, y, z].every((value) => value >= lowest && value <= highest))
-    throw new Error(`Calibration values out of range (${lowest} to ${highest})`)
-  await runCliCommand(`set mag_calibration = ${x},${y},${z}`)
-  return { x, y, z }
-}
+import { useMotionReadings, type HeldAt } from './motionReadings'
 
 export type MagCalibrationMode = 'quick' | 'check' | 'full'
-type Phase = 'idle' | 'waiting' | 'collecting' | 'complete' | 'error'
+/** `busy` while the board still calibrates from before. */
+type Phase = 'idle' | 'busy' | 'waiting' | 'collecting' | 'complete' | 'error'
 
 const calibratingBit = 12
 const boardSeconds = 30
@@ -62,7 +39,7 @@ const movement = 5
  * itself meanwhile, and `onBoardDone` tells when it is done; in the full mode the samples are for the
  * application to compute from; the check only shows them.
  */
-export function useMagCalibration(onBoardDone: () => void) {
+export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) {
   const board = useFlightControllerStore()
 
   const phase = ref<Phase>('idle')
@@ -76,9 +53,10 @@ export function useMagCalibration(onBoardDone: () => void) {
   const live = shallowRef(origin)
   const fit = shallowRef<SphereFit | null>(null)
   const coverage = shallowRef<FaceCoverage | null>(null)
-  const offsets = shallowRef<Vector | null>(null)
   /** While the board calibrates. */
   const secondsLeft = ref<number>()
+
+  const isUnderWay = computed(() => ['busy', 'waiting', 'collecting'].includes(phase.value))
 
   let added = origin
   let last: Vector | undefined
@@ -125,22 +103,39 @@ export function useMagCalibration(onBoardDone: () => void) {
         : computeFaceCoverage(samples, fit.value?.center ?? meanOf(samples))
   }
 
-  function takeSample() {
-    const [x = 0, y = 0, z = 0] = board.sensorData.magnetometer
-    if (x === 0 && y === 0 && z === 0) return // it feels nothing
-    const felt = plus({ x, y, z }, added)
+  function takeField(reported: Vector) {
+    const felt = plus(reported, added)
     const moved = (axis: keyof Vector) => !last || Math.abs(felt[axis] - last[axis]) > movement
     if (moved('x') || moved('y') || moved('z')) movedAt = performance.now()
     last = live.value = felt
     if (phase.value === 'waiting') phase.value = 'collecting'
-    const [roll = 0, pitch = 0, heading = 0] = board.sensorData.kinematics
-    samples.push({ ...felt, roll, pitch, heading, timestamp: Date.now() })
+  }
+
+  function takeSample(reported: Vector, { roll, pitch, heading }: HeldAt) {
+    samples.push({ ...plus(reported, added), roll, pitch, heading, timestamp: Date.now() })
     sampleCount.value = samples.length
     if (samples.length % 10 === 0) updateFit()
   }
 
+  const isCalibrating = () => bitCheck(board.config.armingDisableFlags, calibratingBit)
+
+  /**
+   * The board goes on with a calibration of its own that the pilot has cancelled here, and its offsets
+   * change when that ends. Gives whether the own one may begin.
+   */
+  async function waitForBoard(own: number): Promise<boolean> {
+    for (;;) {
+      await repeatIfDamaged(() => MSP.promise(MspCode.MSP_STATUS_EX))
+      if (own !== run) return false
+      if (!isCalibrating()) return true
+      phase.value = 'busy'
+      await pause(500)
+      if (own !== run) return false
+    }
+  }
+
   function watchBoard() {
-    if (bitCheck(board.config.armingDisableFlags, calibratingBit)) {
+    if (isCalibrating()) {
       boardBeganAt ??= performance.now()
       if (phase.value === 'waiting') phase.value = 'collecting'
     } else if (boardBeganAt !== undefined) {
@@ -157,7 +152,7 @@ export function useMagCalibration(onBoardDone: () => void) {
   }
 
   async function start(newMode: MagCalibrationMode) {
-    if (isStarting.value || phase.value === 'waiting' || phase.value === 'collecting') return
+    if (isStarting.value || isUnderWay.value) return
     stop()
     const own = run
     mode.value = newMode
@@ -165,13 +160,19 @@ export function useMagCalibration(onBoardDone: () => void) {
     boardBeganAt = undefined
     added = origin
     isStarting.value = true
-    offsets.value = await readMagOffsets()
+    const isFree = await runIgnoringCancel(
+      () => waitForBoard(own),
+      (error) => console.warn('The board does not say whether it calibrates:', error),
+    )
+    if (own !== run) return
+    if (!isFree) return fail('magCalibrationNotSent')
+    const taken = await offsets.refresh()
     if (own !== run) return
 
     if (newMode === 'full') {
       // Without them, the result would lack what the board already takes off.
-      if (!offsets.value) return fail('magCalibrationError')
-      added = offsets.value
+      if (!taken) return fail('magCalibrationError')
+      added = taken
     }
     if (newMode === 'quick') {
       const isTaken = await mspHelper
@@ -183,9 +184,7 @@ export function useMagCalibration(onBoardDone: () => void) {
     isStarting.value = false
     phase.value = newMode === 'quick' ? 'waiting' : 'collecting'
     scope.run(() => {
-      // Both at once: a craft that is turned quickly is held differently a moment later.
-      const codes = () => [MspCode.MSP_RAW_IMU, MspCode.MSP_ATTITUDE]
-      usePolling({ name: 'mag_samples', codes, every: 100, onRead: takeSample })
+      useMotionReadings(100, { onField: takeField, onSample: takeSample })
       if (newMode !== 'quick') return
       const status = { name: 'mag_status', codes: () => [MspCode.MSP_STATUS_EX], every: 1000 }
       usePolling({ ...status, onRead: watchBoard })
@@ -193,20 +192,16 @@ export function useMagCalibration(onBoardDone: () => void) {
     })
   }
 
-  async function refreshOffsets(): Promise<Vector | null> {
-    offsets.value = (await readMagOffsets()) ?? offsets.value
-    return offsets.value
-  }
-
   async function complete() {
     end('complete')
     updateFit()
-    await refreshOffsets()
+    await offsets.refresh()
   }
 
   const fraction = computed(() => coverage.value?.fraction ?? 0)
   return reactive({
     phase,
+    isUnderWay,
     mode,
     isStarting,
     errorKey,
@@ -216,7 +211,7 @@ export function useMagCalibration(onBoardDone: () => void) {
     live,
     fit,
     coverage,
-    offsets,
+    offsets: computed(() => offsets.known),
     /** What the board took off while the samples were taken. */
     offsetsOfSamples: (): Vector => added,
     secondsLeft,
@@ -235,10 +230,6 @@ export function useMagCalibration(onBoardDone: () => void) {
     reset() {
       end('idle')
       clearSamples()
-    },
-    refreshOffsets,
-    async writeOffsets(values: Vector) {
-      offsets.value = await writeMagOffsets(values)
     },
   })
 }

@@ -4,19 +4,29 @@ import { pause } from '@/shell/pause'
 import { repeatIfDamaged } from '../../shared/saveRoad'
 import { alignmentPollMs } from './gestures'
 
-/** Asks again a moment after each reply, until it is stopped: gestures are told by steady steps. */
-export function pollSteadily(code: number, onReply: () => void): () => void {
+/**
+ * Asks again a moment after each reply, until it is stopped: gestures are told by steady steps. A board
+ * that is silent is asked on, as the pilot has no hand free to begin anew.
+ */
+export function pollSteadily(
+  code: number,
+  onReply: () => void,
+  onSilence: () => void = () => {},
+): () => void {
   let isOver = false
   async function run() {
     while (!isOver) {
-      await repeatIfDamaged(() => MSP.promise(code, undefined, { notifyTimeout: false }))
-      if (isOver) return
-      onReply()
+      try {
+        await repeatIfDamaged(() => MSP.promise(code, undefined, { notifyTimeout: false }))
+        if (!isOver) onReply()
+      } catch (error) {
+        if (isOver || isMspCancelledError(error)) return
+        console.warn('The board does not tell what it feels:', error)
+        onSilence()
+      }
       await pause(alignmentPollMs)
     }
   }
-  run().catch((error) => {
-    if (!isMspCancelledError(error)) console.warn('The board no longer tells what it feels:', error)
-  })
+  void run()
   return () => (isOver = true)
 }

@@ -129,6 +129,14 @@ export function createGestureTracker(start: number) {
     get detail() {
       return detail
     },
+    /** The board was silent: what it feels next does not follow what it felt before. */
+    breakOff(now: number) {
+      since = now
+      steadySince = undefined
+      felt = []
+      tilts = []
+      detail = t('boardAlignmentWizard-Silent')
+    },
     /** Takes what the board feels, in g and degrees a second, and the time in milliseconds. */
     feel(accel: Vector, gyro: Vector, now: number) {
       if (phase === 'computing') return

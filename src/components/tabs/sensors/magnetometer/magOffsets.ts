@@ -1,0 +1,94 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { hasSensor } from '@/msp/board/boardTests'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { isMspCliSupported, sendCliCommand } from '@/msp/cli/cliCommands'
+import { CliRefusal, runCliCommand } from '@/msp/cli/cliSettings'
+import { i18n } from '@/shell/i18n'
+import { withSaveFailureMessage } from '../../shared/saveFailure'
+import { origin, type Vector } from './matrix'
+
+export const offsetRange = [-32768, 32767] as const
+
+async function readMagOffsets(): Promise<Vector | null> {
+  if (!isMspCliSupported()) return null
+  try {
+    for (const line of await sendCliCommand('get mag_calibration')) {
+      const [, x, y, z] =
+        /mag_calibration\s*=\s*(-?\d+)\s*,\s*(-?\d+)\s*,\s*(-?\d+)/.exec(line)?.map(Number) ?? []
+      if (x !== undefined && y !== undefined && z !== undefined) return { x, y, z }
+    }
+  } catch (error) {
+    console.warn('The magnetometer offsets could not be read:', error)
+  }
+  return null
+}
+
+const isSame = (a: Vector, b: Vector) => a.x === b.x && a.y === b.y && a.z === b.z
+
+function rounded(offsets: Vector): Vector {
+  const [x = 0, y = 0, z = 0] = [offsets.x, offsets.y, offsets.z].map((value) => Math.round(value))
+  const [lowest, highest] = offsetRange
+  if (![x, y, z].every((value) => value >= lowest && value <= highest))
+    throw new Error(`Calibration values out of range (${lowest} to ${highest})`)
+  return { x, y, z }
+}
+
+export type MagOffsets = ReturnType<typeof useMagOffsets>
+
+/** What the board takes off its magnetometer's readings: one of the `parts` of the sensors tab. */
+export function useMagOffsets() {
+  const board = useFlightControllerStore()
+  /** Nothing when the board does not tell. */
+  const known = shallowRef<Vector | null>(null)
+  const chosen = ref<Vector>({ ...origin })
+  /** Whether the board has heard a command that it did not answer. */
+  let isUnsure = false
+  let held: Vector | undefined
+
+  const changed = computed(() => known.value !== null && !isSame(chosen.value, known.value))
+
+  /**
+   * Gives what the board has now, if it tells. It also finds offsets by itself: they count more than
+   * what was typed before.
+   */
+  async function refresh(): Promise<Vector | null> {
+    const found = await readMagOffsets()
+    if (!found) return null
+    if (!changed.value || !known.value || !isSame(found, known.value)) chosen.value = { ...found }
+    isUnsure = false
+    return (known.value = found)
+  }
+
+  async function write(wanted = held ?? chosen.value): Promise<void> {
+    held = undefined
+    if (!known.value || (!isUnsure && isSame(wanted, known.value))) return
+    try {
+      const { x, y, z } = rounded(wanted)
+      isUnsure = true
+      await runCliCommand(`set mag_calibration = ${x},${y},${z}`)
+      known.value = { x, y, z }
+      isUnsure = false
+    } catch (error) {
+      if (error instanceof CliRefusal) isUnsure = false
+      throw withSaveFailureMessage(error, i18n.getMessage('magCalibrationSaveError'))
+    }
+  }
+
+  return reactive({
+    known,
+    chosen,
+    changed,
+    /** What the board has found by itself is none. */
+    edits: computed(() => (changed.value ? chosen.value : null)),
+    async load() {
+      known.value = null
+      chosen.value = { ...origin }
+      if (hasSensor(board.config.activeSensors, 'mag')) await refresh()
+    },
+    refresh,
+    hold() {
+      held = { ...chosen.value }
+    },
+    write,
+  })
+}
