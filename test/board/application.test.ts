@@ -31,6 +31,8 @@ it.each([44, 45, 46, 47, 48, 49])(
       for (const element of encode(store)) ask(code, ...element)
     }
     for (const code of mspRequestEncoders.keys()) ask(code, ...crunch(code, 1))
+    // One of them lets it arm, which is no setting.
+    ask(MspCode.MSP_SET_ARMING_DISABLED, 1, 0)
 
     expect(settings()).toEqual(asNew)
     board.check()

@@ -1,13 +1,12 @@
-import { onBeforeUnmount, ref, watch, type Ref } from 'vue'
+import { useResizeObserver } from '@vueuse/core'
+import { ref, type Ref } from 'vue'
 
 /** The width of an element, as it changes; 700 until it is known. */
 export function useWidth(element: Readonly<Ref<HTMLElement | null>>) {
   const width = ref(700)
-  const sizes = new ResizeObserver(([entry]) => {
+  useResizeObserver(element, ([entry]) => {
     // A folded box has no width, and what it shows keeps the one it had.
     if (entry && entry.contentRect.width > 0) width.value = Math.round(entry.contentRect.width)
   })
-  watch(element, (shown) => shown && sizes.observe(shown), { immediate: true })
-  onBeforeUnmount(() => sizes.disconnect())
   return width
 }
