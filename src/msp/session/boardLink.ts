@@ -149,7 +149,7 @@ async function tellClosed(clean: unknown) {
   const isLost = !lifecycle.intentionalDisconnect && !lifecycle.isRebootWindowOpen
   const isFailure = isLost || clean === false
   const text = isLost ? 'linkLost' : isFailure ? 'serialPortClosedFail' : 'serialPortClosedOk'
-  writeAppLog(i18n.getMessage(text), { failure: isFailure })
+  writeAppLog(i18n.getMessage(text), { failure: isFailure, quiet: !isFailure })
 }
 
 export async function closeLink(): Promise<void> {
@@ -179,7 +179,7 @@ export function leaveLink(): void {
 /** Says why there is no connection. */
 export function tellFailure(text: TextKeyWith): void {
   const message = i18n.getMessage(text)
-  writeAppLog(message)
+  writeAppLog(message, { quiet: true })
   useDialog().openInfo(t('connectionFailedTitle'), message, undefined, { confirmText: t('close') })
 }
 
@@ -190,7 +190,7 @@ export function failConnection(text: TextKeyWith = 'connectionFailed'): void {
   void closeTransport()
   lifecycle.setPhase('FAILED')
   if (isTold) tellFailure(text)
-  else writeAppLog(i18n.getMessage(text))
+  else writeAppLog(i18n.getMessage(text), { quiet: true })
 }
 
 /** When a board that was sent into a restart may have appeared again. */

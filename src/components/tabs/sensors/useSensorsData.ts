@@ -39,8 +39,8 @@ export function useSensorsData() {
       await sendSensorsData()
     },
     async keep() {
-      writeAppLog(i18n.getMessage('sensorConfigSaved'))
       await saveAndReboot()
+      writeAppLog(i18n.getMessage('sensorConfigSaved'))
     },
   })
 
