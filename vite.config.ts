@@ -19,6 +19,10 @@ function revision(): string {
   }
 }
 
+/** What can be done beside the main thing looks the same everywhere, whatever a button calls it. */
+const secondary =
+  'ring ring-inset ring-accented text-default bg-elevated hover:bg-accented/75 active:bg-accented/75 disabled:bg-elevated aria-disabled:bg-elevated'
+
 export default defineConfig({
   define: {
     __VERSION__: JSON.stringify(packageFile.version),
@@ -47,6 +51,24 @@ export default defineConfig({
               class: 'text-black',
             },
             { color: 'error', variant: 'solid', class: 'text-white' },
+            { color: 'primary', variant: 'soft', class: secondary },
+            { color: 'neutral', variant: ['soft', 'outline'], class: secondary },
+            // What cannot be done now does not ask for it.
+            {
+              color: 'primary',
+              variant: 'solid',
+              class: 'disabled:bg-elevated disabled:text-muted',
+            },
+          ],
+        },
+        alert: { slots: { description: 'prose-text' } },
+        badge: {
+          compoundVariants: [
+            {
+              color: ['primary', 'success', 'warning', 'info'],
+              variant: 'solid',
+              class: 'text-black',
+            },
           ],
         },
       },

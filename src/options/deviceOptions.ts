@@ -1,5 +1,6 @@
+import { customRef } from 'vue'
 import { DeviceHandler } from '@/connection/deviceHandler'
-import { setConfig } from '@/shell/settings'
+import { getConfig, setConfig } from '@/shell/settings'
 
 /** The settings that decide which devices the picker offers, and whether flashing makes a backup. */
 interface DeviceOptions {
@@ -22,9 +23,25 @@ const developmentDefaults: DeviceOptions = {
   backupOnFlash: 2,
 }
 
+/**
+ * Whether flashing begins with a backup: 1 yes, 2 asks first, 0 no. The flasher may show it behind the
+ * options that change it.
+ */
+export const backupOnFlash = customRef((track, trigger) => ({
+  get() {
+    track()
+    return Number(getConfig('backupOnFlash', 1).backupOnFlash)
+  },
+  set(choice: number) {
+    setConfig({ backupOnFlash: choice })
+    trigger()
+  },
+}))
+
 export function applyDeviceOptions(options: DeviceOptions): void {
   setConfig({ ...options })
   const { showVirtualMode, showManualMode, showAllSerialDevices } = options
+  if (options.backupOnFlash !== undefined) backupOnFlash.value = options.backupOnFlash
   if (showVirtualMode !== undefined) DeviceHandler.setShowVirtualMode(showVirtualMode)
   if (showManualMode !== undefined) DeviceHandler.setShowManualMode(showManualMode)
   if (showAllSerialDevices !== undefined)

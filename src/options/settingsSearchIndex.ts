@@ -10,6 +10,66 @@ export interface SearchEntry extends SettingPlace {
   expert?: boolean
 }
 
+/** Settings that show only when another one of their tab is on, or chosen so. */
+// prettier-ignore
+const hidden: readonly [tab: string, opener: TextKeyWith, settings: readonly TextKeyWith[]][] = [
+  ['failsafe', 'failsafeGpsRescueItemAltitudeMode', [
+    'failsafeGpsRescueItemReturnAltitude', 'failsafeGpsRescueInitialClimb',
+    'failsafeGpsRescueItemAscendRate', 'failsafeGpsRescueItemGroundSpeed',
+    'failsafeGpsRescueItemAngle', 'failsafeGpsRescueItemDescentDistance',
+    'failsafeGpsRescueItemDescendRate', 'failsafeGpsRescueItemThrottleMin',
+    'failsafeGpsRescueItemThrottleMax', 'failsafeGpsRescueItemThrottleHover',
+    'failsafeGpsRescueItemMinDth', 'failsafeGpsRescueItemMinSats',
+    'failsafeGpsRescueItemAllowArmingWithoutFix', 'failsafeGpsRescueItemSanityChecks',
+  ]],
+  ['gps', 'configurationGPSProtocol', [
+    'gpsSerialPort', 'gpsSerialBaud', 'dronecanCanDevice', 'configurationGPSAutoBaud',
+    'configurationGPSAutoConfig',
+  ]],
+  ['gps', 'configurationGPSAutoConfig', ['configurationGPSGalileo', 'configurationGPSubxSbas']],
+  ['motors', 'configurationEscProtocol', [
+    'configurationunsyndePwm', 'configurationDshotBidir', 'configurationMotorIdle',
+    'configurationMotorPolesLong', 'configurationThrottleMinimumCommand',
+    'configurationThrottleMinimum', 'configurationThrottleMaximum',
+  ]],
+  ['motors', 'configurationunsyndePwm', ['configurationUnsyncedPWMFreq']],
+  ['motors', 'featureESC_SENSOR', ['escSensorSerialPort']],
+  ['motors', 'configurationDshotBidir', ['pidTuningIdleMinRpm']],
+  ['motors', 'feature3D', [
+    'configuration3dDeadbandLow', 'configuration3dDeadbandHigh', 'configuration3dNeutral',
+  ]],
+  ['onboard_logging', 'onboardLoggingBlackbox', [
+    'onboardLoggingSerialPort', 'onboardLoggingSerialBaud', 'onboardLoggingRateOfLogging',
+    'onboardLoggingDebugMode',
+  ]],
+  ['receiver', 'configurationReceiverMode', [
+    'configurationSerialRX', 'receiverSerialPort', 'configurationSpiRX',
+  ]],
+  ['receiver', 'featureTELEMETRY', [
+    'telemetryInstanceProtocol', 'telemetryInstancePort', 'telemetryInstanceBaud',
+  ]],
+  ['receiver', 'receiverRcSmoothing', [
+    'receiverRcSetpointTypeSelect', 'receiverThrottleTypeSelect', 'receiverRcFeedforwardTypeSelect',
+  ]],
+  ['receiver', 'receiverRcSetpointTypeSelect', [
+    'receiverRcSmoothingSetpointHz', 'receiverRcSmoothingAutoFactor',
+  ]],
+  ['receiver', 'receiverThrottleTypeSelect', [
+    'receiverRcSmoothingThrottleCutoffHz', 'receiverRcSmoothingAutoFactorThrottle',
+  ]],
+  ['receiver', 'receiverRcFeedforwardTypeSelect', ['receiverRcSmoothingFeedforwardCutoff']],
+  ['vtx', 'vtxFrequencyChannel', ['vtxBand', 'vtxChannel', 'vtxFrequency']],
+]
+
+const searchId = (place: string, label: string) =>
+  `${place.includes(':') ? place : `${place}:`}:${label}:1`
+
+/** What makes a setting appear, then what makes that appear. */
+function openersOf(tab: string, label: TextKeyWith): string[] {
+  const [, opener] = hidden.find((one) => one[0] === tab && one[2].includes(label)) ?? []
+  return opener ? [searchId(tab, opener), ...openersOf(tab, opener)] : []
+}
+
 /** The settings of one box, by their labels. The place is a tab, or a tab and a part of it. */
 function box(
   place: string,
@@ -21,7 +81,8 @@ function box(
   return labels.map((labelKey) => ({
     tab,
     subtab,
-    searchId: `${tab}:${subtab ?? ''}:${labelKey}:1`,
+    searchId: searchId(place, labelKey),
+    openers: openersOf(tab, labelKey),
     labelKey,
     sectionKey,
     ...more,

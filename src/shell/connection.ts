@@ -29,13 +29,19 @@ interface RebootWindow {
   target: DeviceDescription | null
 }
 
+/**
+ * What came of a restart: the board is back, connected or at least in reach; it stays away; or nobody
+ * looks for it, so that the pilot must. Nothing when he has turned to something else.
+ */
+export type RebootOutcome = 'back' | 'lost' | 'unwatched'
+
 class ConnectionLifecycle {
   _state: ConnectionPhase = 'IDLE'
   _intentionalDisconnect = false
   _linkOpen = false
   _rebootWindow: RebootWindow | null = null
   _automaticAttempt = false
-  _boardReturned = false
+  _rebootOutcome: RebootOutcome | undefined = undefined
 
   get state() {
     return this._state
@@ -68,9 +74,8 @@ class ConnectionLifecycle {
   get rebootTarget() {
     return this._rebootWindow?.target ?? null
   }
-  /** Whether the last restart ended with the board back, connected or at least in reach. */
-  get boardReturned() {
-    return this._boardReturned
+  get rebootOutcome() {
+    return this._rebootOutcome
   }
   get rebootWindowExpired() {
     const window = this._rebootWindow
@@ -92,9 +97,12 @@ class ConnectionLifecycle {
     this._state = 'RECONNECTING'
   }
   /** A board that is back need not be connected: that may be left to the pilot. */
-  concludeReboot(success: boolean, boardReturned = success) {
+  concludeReboot(
+    success: boolean,
+    outcome: RebootOutcome | undefined = success ? 'back' : undefined,
+  ) {
     this._rebootWindow = null
-    this._boardReturned = boardReturned
+    this._rebootOutcome = outcome
     this._state = success ? 'CONNECTED' : 'IDLE'
   }
   notifyClosed() {

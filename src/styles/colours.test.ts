@@ -57,6 +57,10 @@ it.each(themes)('every text is legible: %s', (_, colours) => {
     .concat([['white', 'ui-error', contrast('#ffffff', colours['ui-error'] ?? '')]])
     .filter(([, , ratio]) => Number(ratio) < 4.5)
   expect(faint).toEqual([])
+  for (const surface of ['ui-bg', 'ui-bg-muted']) {
+    const line = contrast(colours['field-line'] ?? '', colours[surface] ?? '')
+    expect(line, surface).toBeGreaterThan(3)
+  }
 })
 
 /** How different two colours look: in OKLab, where equal distances look equal. */

@@ -68,6 +68,8 @@ export class CraftModelViewer {
     const { width, height } = getElementContentSize(this.wrapper)
     renderer.setSize(width, height)
     camera.aspect = width / height
+    // In a narrow place, its width decides how much of the craft fits.
+    camera.zoom = Math.min(1, camera.aspect)
     camera.updateProjectionMatrix()
     this.render()
   }

@@ -84,7 +84,7 @@ export class BrowserBluetooth extends BluetoothTransport {
   /** Finds out how the module takes and gives bytes, and starts listening to it. */
   private async setUp(link: Link, gatt: BluetoothRemoteGATTServer) {
     await gatt.connect()
-    writeAppLog(i18n.getMessage('bluetoothConnected', gatt.device.name ?? ''))
+    writeAppLog(i18n.getMessage('bluetoothConnected', gatt.device.name ?? ''), { quiet: true })
 
     const known = (await gatt.getPrimaryServices()).map((service) => ({
       service,
@@ -93,7 +93,7 @@ export class BrowserBluetooth extends BluetoothTransport {
     const { service, profile } = known.find(({ profile }) => profile) ?? {}
     if (!service || !profile) throw new Error('Unsupported device')
     this.deviceDescription = profile
-    writeAppLog(i18n.getMessage('bluetoothConnectionType', profile.name))
+    writeAppLog(i18n.getMessage('bluetoothConnectionType', profile.name), { quiet: true })
 
     const characteristics = await service.getCharacteristics()
     const find = (uuid: string) => characteristics.find((one) => one.uuid === uuid)

@@ -63,7 +63,8 @@ export class DesktopBle extends BluetoothTransport {
     })
     link.whenClosed(() => shell.invoke('ble_disconnect'))
     this.deviceDescription = bluetoothDevices.find((one) => one.serviceUuid === serviceUuid)
-    writeAppLog(i18n.getMessage('bluetoothConnected', this.find(path)?.displayName ?? id))
+    const name = this.find(path)?.displayName ?? id
+    writeAppLog(i18n.getMessage('bluetoothConnected', name), { quiet: true })
     return true
   }
 

@@ -1,7 +1,14 @@
-import { firstCliError, parseAllowedValues, parseCliValue, sendCliCommand } from './cliCommands'
+import {
+  firstCliError,
+  isConnectionClosedError,
+  parseAllowedValues,
+  parseCliValue,
+  sendCliCommand,
+} from './cliCommands'
 import { noteChange } from '../board/memory'
 import { MspCode } from '../protocol/codes'
 import type { MspReply } from '../messages/dispatch'
+import { repeatIfDamaged } from '../protocol/errors'
 import { MSP } from '../protocol/MSP'
 import { listItems } from './peripherals'
 
@@ -19,7 +26,7 @@ const trimmedLines = (text: string) => text.split('\n').map((line) => line.trim(
 
 /** Nothing when the board refuses, or is no real one. */
 async function ask(code: number, payload: number[]): Promise<Uint8Array | null> {
-  const reply = await MSP.promise(code, payload)
+  const reply = await repeatIfDamaged(() => MSP.promise(code, payload))
   return reply && !reply.unsupported ? payloadOf(reply) : null
 }
 
@@ -83,13 +90,20 @@ export async function getCliSettingInfo(name: string): Promise<CliSettingInfo | 
   return text.length > 0 ? parseCliSettingInfo(decode(Uint8Array.from(text))) : null
 }
 
+/** "get" and "set" do no harm when they come twice, and an answer can be lost on the way. */
+const sendTwice = (command: string) =>
+  sendCliCommand(command).catch((error: unknown) => {
+    if (isConnectionClosedError(error)) throw error
+    return sendCliCommand(command)
+  })
+
 /** `null` when the board has no such setting, or does not answer. */
 export async function readCliSetting(
   name: string,
 ): Promise<{ value: string; allowed: string[] | null } | null> {
   let lines: string[]
   try {
-    lines = await sendCliCommand(`get ${name}`)
+    lines = await sendTwice(`get ${name}`)
   } catch (error) {
     console.warn(`The setting ${name} could not be read:`, error)
     return null
@@ -106,7 +120,7 @@ export class CliRefusal extends Error {
 /** Changes a setting. Fails with the line by which the board refuses. */
 export async function runCliCommand(command: string): Promise<void> {
   const takeBack = noteChange()
-  const refusal = firstCliError(await sendCliCommand(command))
+  const refusal = firstCliError(await sendTwice(command))
   if (refusal === null) return
   takeBack()
   throw new CliRefusal(refusal)

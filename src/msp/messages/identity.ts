@@ -19,7 +19,8 @@ let knownI2cErrors = Infinity
 const reportI2cErrors = afterwards(({ config }) => {
   const delta = config.i2cError - knownI2cErrors
   if (delta > 0) {
-    writeAppLog(i18n.getMessage('i2cErrorDetected', { delta, total: config.i2cError }))
+    const text = i18n.getMessage('i2cErrorDetected', { delta, total: config.i2cError })
+    writeAppLog(text, { quiet: true })
   }
   knownI2cErrors = config.i2cError ?? Infinity
 })

@@ -101,7 +101,7 @@ export function createMspHelper(
     const news: TextKeyWith[] = armingDisabled
       ? ['armingDisabled']
       : ['armingEnabled', runawayPrevention]
-    for (const text of news) writeAppLog(i18n.getMessage(text))
+    for (const text of news) writeAppLog(i18n.getMessage(text), { quiet: armingDisabled })
   }
   const disableArming = () =>
     applyArmingState({ armingDisabled: true, runawayTakeoffPreventionDisabled: false })

@@ -39,5 +39,15 @@ export class MspCancelledError extends MspError {
   }
 }
 
+/** A damaged answer says neither yes nor no, and asking twice does no harm. */
+export async function repeatIfDamaged<T>(ask: () => Promise<T>): Promise<T> {
+  try {
+    return await ask()
+  } catch (error) {
+    if (!(error instanceof MspCrcError)) throw error
+    return ask()
+  }
+}
+
 export const isMspCancelledError = (error: unknown): error is MspCancelledError =>
   error instanceof MspCancelledError

@@ -147,7 +147,7 @@ async function closeTransport() {
 
 function tellClosed(clean: unknown) {
   const text = clean === false ? 'serialPortClosedFail' : 'serialPortClosedOk'
-  writeAppLog(i18n.getMessage(text), { failure: clean === false })
+  writeAppLog(i18n.getMessage(text), { failure: clean === false, quiet: clean !== false })
 }
 
 export async function closeLink(): Promise<void> {
@@ -199,7 +199,7 @@ export function leaveLink(): void {
 /** Says why there is no connection. */
 export function tellFailure(text: TextKeyWith): void {
   const message = i18n.getMessage(text)
-  writeAppLog(message)
+  writeAppLog(message, { quiet: true })
   useDialog().openInfo(t('connectionFailedTitle'), message, undefined, { confirmText: t('close') })
 }
 
@@ -210,7 +210,7 @@ export function failConnection(text: TextKeyWith = 'connectionFailed'): void {
   void closeTransport()
   lifecycle.setPhase('FAILED')
   if (isTold) tellFailure(text)
-  else writeAppLog(i18n.getMessage(text))
+  else writeAppLog(i18n.getMessage(text), { quiet: true })
 }
 
 /** When a board that was sent into a restart may have appeared again. */

@@ -1,6 +1,7 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { serial } from '@/connection/serial'
 import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+import type { RebootOutcome } from '@/shell/connection'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -41,11 +42,13 @@ const isInReach = () =>
 /** Whether the board is back, and the pilot is to connect by hand. */
 const isLeftToPilot = () => !isAutomatic() && !isSlow(lastLink().selectedDevice) && isInReach()
 
-/** Whether the wait has come to an end. */
-function isOver() {
-  if (!lifecycle.isRebootWindowOpen || lifecycle.rebootWindowExpired || isLeftToPilot()) return true
-  return !isAutomatic() && isSlow(lastLink().selectedDevice)
+/** What the wait has come to; nothing while it goes on. */
+function outcome(): RebootOutcome | undefined {
+  if (useConnectionStore().connectionValid || isLeftToPilot()) return 'back'
+  if (!isAutomatic() && isSlow(lastLink().selectedDevice)) return 'unwatched'
+  return lifecycle.rebootWindowExpired ? 'lost' : undefined
 }
+const isOver = () => !lifecycle.isRebootWindowOpen || outcome() !== undefined
 
 function endWait() {
   clearInterval(timer)
@@ -53,9 +56,13 @@ function endWait() {
   const isInUse = lifecycle.linkOpen || connectingTo
   // Else the handshake has ended it, or the pilot, who may be connecting to another board by now.
   if (lifecycle.isRebootWindowOpen) {
-    const isBack = connectionValid || isLeftToPilot()
-    lifecycle.concludeReboot(connectionValid, isBack)
-    if (isInUse && !isBack) void closeLink()
+    const result = outcome()
+    lifecycle.concludeReboot(connectionValid, result)
+    if (isInUse && result !== 'back') void closeLink()
+    // Some tabs restart the board without the dialog.
+    const quiet = useDialogStore().activeDialog?.type === 'RebootDialog'
+    if (result === 'lost') writeAppLog(i18n.getMessage('rebootLost'), { failure: true, quiet })
+    if (result === 'unwatched') writeAppLog(i18n.getMessage('rebootUnwatched'), { quiet })
   }
   // A Bluetooth module that was kept for nothing.
   if (!isInUse && serial.connected) void serial.disconnect()

@@ -6,6 +6,7 @@ import type { Options } from '../../../test/board/core'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
 import { useDialogStore } from '@/shell/dialogs/store'
+import { eventBus } from '@/shell/eventBus'
 import { useLogStore } from '@/shell/log/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { connectedTabs, optionalTabs } from '@/shell/tabs/registry'
@@ -448,13 +449,61 @@ it('repeats no motor values into the board that has restarted', async () => {
 it('gives up a board that stays away, without a dialog for each attempt', async () => {
   DeviceHandler.devicePicker.autoConnect = true
   await connect({ reboot: 'away' })
+  useLogStore().clear()
   reboot.reinitializeConnection()
   await wait(19_000)
   expect(dialogs.activeDialog?.type).toBe('RebootDialog')
   expect(lifecycle.isRebootWindowOpen).toBe(true)
   await wait(3000)
   expect(lifecycle.isRebootWindowOpen).toBe(false)
-  expect(lifecycle.state).toBe('IDLE')
+  expect(lifecycle).toMatchObject({ state: 'IDLE', rebootOutcome: 'lost' })
+  const failures = useLogStore().entries.filter(({ failure }) => failure)
+  expect(failures.map(({ message }) => message)).toEqual(['rebootLost'])
+})
+
+it('says that a board at an address is left to the pilot', async () => {
+  await connect({ reboot: 'keep' })
+  reboot.reinitializeConnection()
+  await wait(2000)
+  expect(lifecycle).toMatchObject({ state: 'IDLE', rebootOutcome: 'unwatched' })
+})
+
+it('takes no board that appears while nobody looks, or that another window waits for', async () => {
+  const held: { name: string }[] = []
+  const locks = {
+    query: () => Promise.resolve({ held }),
+    request: (name: string, _: object, work: () => Promise<void>) => {
+      held.push({ name })
+      return work().then(() => held.pop())
+    },
+  }
+  const browser = navigator
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  vi.stubGlobal('navigator', Object.assign(Object.create(navigator), { locks }))
+  DeviceHandler.devicePicker.autoConnect = true
+  await plug()
+  const appear = async () => {
+    eventBus.$emit('device-handler:auto-select-serial-device', 'ws://board')
+    await wait(300)
+    return connection.connectionValid
+  }
+  expect(await appear()).toBe(false)
+  hidden.mockReturnValue(false)
+
+  connection.flashingInProgress = true
+  expect(held).toHaveLength(1)
+  const [claim] = held
+  connection.flashingInProgress = false
+  await wait(10)
+  expect(held).toHaveLength(0)
+
+  if (claim) held.push(claim)
+  expect(await appear()).toBe(false)
+  held.pop()
+  document.dispatchEvent(new Event('visibilitychange'))
+  await wait(300)
+  expect(connection.connectionValid).toBe(true)
+  vi.stubGlobal('navigator', browser)
 })
 
 it.each([

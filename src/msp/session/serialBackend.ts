@@ -20,6 +20,7 @@ import {
 import { installCliPanel } from '../cli/cliPanel'
 import { parseConnectDeeplink } from './connectDeeplink'
 import { startHandshake } from './handshake'
+import { claimBoards, isClaimed } from './otherWindows'
 import { MSP } from '../protocol/MSP'
 import { mspHelper } from '../messages/sharedMspHelper'
 
@@ -60,14 +61,19 @@ function followTransports() {
   serial.on('removedDevice', ({ path }) => deviceWasRemoved(path))
 }
 
-function connectNewDevices() {
-  eventBus.$on('device-handler:auto-select-serial-device', () => {
-    const isBusy = ['cli', 'firmware_flasher'].includes(useNavigationStore().activeTab)
-    const { cliOnlyMode } = getConfig('cliOnlyMode')
-    // A board that restarts is waited for elsewhere.
-    if (isBusy || cliOnlyMode || lifecycle.isRebootWindowOpen || isLeftBoard()) return
-    if (DeviceHandler.devicePicker.autoConnect) connect({ automatic: true })
-  })
+/** Connects to the device that has just appeared, if nobody else wants it. */
+async function connectNewDevice() {
+  const isBusy = ['cli', 'firmware_flasher'].includes(useNavigationStore().activeTab)
+  const { cliOnlyMode } = getConfig('cliOnlyMode')
+  // A board that restarts is waited for elsewhere.
+  if (isBusy || cliOnlyMode || lifecycle.isRebootWindowOpen || isLeftBoard()) return
+  if (!DeviceHandler.devicePicker.autoConnect) return
+  // Every open window sees it appear. The pilot means the one that he looks at, now or next.
+  if (document.hidden) {
+    document.addEventListener('visibilitychange', connectNewDevice, { once: true })
+  } else if (!(await isClaimed())) {
+    connect({ automatic: true })
+  }
 }
 
 /** Connects to the address that a link to this page names, once. */
@@ -90,7 +96,8 @@ export function initializeSerialBackend(): void {
   // To be tried from the browser's console, as MSP can.
   Object.assign(globalThis, { mspHelper })
   followTransports()
-  connectNewDevices()
+  claimBoards()
+  eventBus.$on('device-handler:auto-select-serial-device', connectNewDevice)
   installCliPanel()
   void DeviceHandler.initialize()
   PortUsage.initialize()

@@ -45,11 +45,11 @@ it('shows how long a rebooting board may take, what came of it, and goes', async
   await pass(500)
   expect([title(), progress()]).toEqual(['rebootFlightController', '25'])
 
-  lifecycle.concludeReboot(false)
-  await pass(900)
-  expect([title(), progress()]).toEqual(['rebootFlightControllerFailed', '100'])
+  lifecycle.concludeReboot(false, 'lost')
+  await pass(60_000)
+  expect([title(), progress()]).toEqual(['rebootFlightControllerFailed', undefined])
 
-  // The board restarts once more before the dialog has gone.
+  // It has come after all, and restarts once more.
   lifecycle.requestReboot(2000)
   await pass(1000)
   expect([title(), progress()]).toEqual(['rebootFlightController', '50'])

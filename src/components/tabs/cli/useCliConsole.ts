@@ -50,6 +50,7 @@ export function useCliConsole() {
       connection.cliValid = true
       writeAppLog(
         i18n.getMessage(getConfig('cliOnlyMode').cliOnlyMode ? 'cliDevEnter' : 'cliEnter'),
+        { quiet: true },
       )
       // The rest of the bytes comes first.
       if (cliAutocomplete.isEnabled()) queueMicrotask(cliAutocomplete.builderStart)

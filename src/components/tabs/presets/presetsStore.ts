@@ -67,6 +67,11 @@ export const usePresetsStore = defineStore('presets', () => {
   const prepared = computed(() => prepareListing(repositories.value))
   const listed = computed(() => listPresets(prepared.value, filters, favoriteDates.value))
 
+  /** One without an address has nothing to load. */
+  const activeSources = computed(() =>
+    sources.value.filter(({ id, url }) => url.trim() && activeSourceIds.value.includes(id)),
+  )
+
   /** The newest reload; what an older one still hears counts for nothing. */
   let latest = 0
 
@@ -78,12 +83,9 @@ export const usePresetsStore = defineStore('presets', () => {
     failedRepositoryNames.value = []
     hasLoadError.value = false
     isLoading.value = true
-    const active = activeSourceIds.value.flatMap(
-      (id) => sources.value.find((source) => source.id === id) ?? [],
-    )
     const failed: string[] = []
     const loaded = await Promise.all(
-      active.map(async (source) => {
+      activeSources.value.map(async (source) => {
         try {
           return [await PresetsRepository.load(source)]
         } catch (error) {
@@ -138,6 +140,7 @@ export const usePresetsStore = defineStore('presets', () => {
     visiblePresetEntries: computed(() => listed.value.slice(0, mostShown)),
     hasTooManyResults: computed(() => listed.value.length > mostShown),
     hasNoResults: computed(() => repositories.value.length > 0 && listed.value.length === 0),
+    hasNoSource: computed(() => activeSources.value.length === 0),
     isThirdPartyActive: computed(() =>
       sources.value.some(({ id, official }) => !official && activeSourceIds.value.includes(id)),
     ),

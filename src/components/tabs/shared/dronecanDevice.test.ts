@@ -53,6 +53,25 @@ it('goes back to what the board has when that refuses', async () => {
   expect(device).toMatchObject({ selectedDevice: 1, changed: false })
 })
 
+it('keeps what was chosen when the board refuses something else, or never heard of it', async () => {
+  const { board, device } = await loadDevice()
+  device.selectedDevice = 2
+  device.enabled = false
+  board.faults.unsupported = { codes: [MspCode.MSP2_CLI_SETTING] }
+  await expect(device.write({ enable: true })).rejects.toThrow('refused dronecan_enabled')
+  board.faults.unsupported = undefined
+  board.faults.badChecksum = { codes: [MspCode.MSP2_CLI_SETTING] }
+  await expect(device.write()).rejects.toThrow('CRC')
+  expect(device).toMatchObject({ selectedDevice: 2, changed: true })
+})
+
+it('reads through one damaged answer', async () => {
+  const { board, device } = await loadDevice()
+  board.faults.badChecksum = { codes: [MspCode.MSP2_CLI_SETTING], times: 1 }
+  await device.load()
+  expect(device).toMatchObject({ supported: true, selectedDevice: 1 })
+})
+
 it('offers the device that the board has when that does not tell how many there are', async () => {
   const { board, device } = await loadDevice()
   board.faults.unsupported = { codes: [MspCode.MSP2_CLI_SETTING_INFO] }

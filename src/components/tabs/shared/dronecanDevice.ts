@@ -1,5 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { getCliSetting, getCliSettingInfo, setCliSetting } from '@/msp/cli/cliSettings'
+import { MspError } from '@/msp/protocol/errors'
 import { i18n } from '@/shell/i18n'
 import { withSaveFailureMessage } from './saveFailure'
 
@@ -40,7 +41,8 @@ export function useDronecanDevice(isUsed = () => false) {
       enabled.value ||= enable
       if (device === loadedDevice.value) return
       await setCliSetting('dronecan_device', device).catch((error) => {
-        selectedDevice.value = loadedDevice.value
+        // One that never got there is still what the pilot wants.
+        if (!(error instanceof MspError)) selectedDevice.value = loadedDevice.value
         throw error
       })
       loadedDevice.value = device

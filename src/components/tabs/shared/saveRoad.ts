@@ -5,7 +5,7 @@ import { completeChange, holdsHalfSave, isSaveBlocked } from '@/msp/board/memory
 import { mspListEncoders, mspToldBy } from '@/msp/messages'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
-import { isMspCancelledError, MspCrcError } from '@/msp/protocol/errors'
+import { isMspCancelledError, repeatIfDamaged } from '@/msp/protocol/errors'
 import { MSP } from '@/msp/protocol/MSP'
 import { reinitializeConnection } from '@/msp/session/reboot'
 import { useConnectionStore } from '@/shell/connection'
@@ -15,7 +15,7 @@ import { useNavigationStore } from '@/shell/tabs/navigation'
 import { tabSwitchCleanup } from '@/shell/tabs/switchTab'
 import { tellFailure, withSaveFailureMessage } from './saveFailure'
 
-export { tellFailure, withSaveFailureMessage }
+export { repeatIfDamaged, tellFailure, withSaveFailureMessage }
 
 /**
  * The pieces from which every tab puts together how it loads and saves. One whose settings go to the
@@ -52,16 +52,6 @@ export async function runIgnoringCancel<T>(
   } catch (error) {
     if (!isMspCancelledError(error)) onError(error)
     return undefined
-  }
-}
-
-/** A damaged answer says neither yes nor no, and asking twice does no harm. */
-export async function repeatIfDamaged<T>(ask: () => Promise<T>): Promise<T> {
-  try {
-    return await ask()
-  } catch (error) {
-    if (!(error instanceof MspCrcError)) throw error
-    return ask()
   }
 }
 

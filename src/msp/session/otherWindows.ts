@@ -1,0 +1,30 @@
+import { watch } from 'vue'
+import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+
+/** A board that goes away and comes back appears in every open window. It belongs to one of them. */
+
+const claim = 'dravolinex-board-on-its-way'
+
+// Pages served over plain http have no locks, but then they have no devices that appear, either.
+const locks = () => globalThis.navigator.locks as LockManager | undefined
+
+/** Tells the other windows while this one waits for its board to restart, or flashes it. */
+export function claimBoards(): void {
+  const lifecycle = getConnectionLifecycle()
+  const connection = useConnectionStore()
+  watch(
+    () => lifecycle.isRebootWindowOpen || lifecycle.isFlashing || connection.flashingInProgress,
+    (isClaimed, _, onCleanup) => {
+      if (!isClaimed) return
+      const end = new Promise<void>((resolve) => onCleanup(resolve))
+      void locks()?.request(claim, { mode: 'shared' }, () => end)
+    },
+    { flush: 'sync' },
+  )
+}
+
+/** Whether a window has claimed the board that appears now. */
+export async function isClaimed(): Promise<boolean> {
+  const { held = [] } = (await locks()?.query()) ?? {}
+  return held.some(({ name }) => name === claim)
+}
