@@ -72,7 +72,7 @@ test('a new passkey signs in, now and later, and its secrets stay secret', async
   await account(page).click()
   await page.getByRole('menuitem', { name: 'Sign out' }).click()
   await expect(page.locator('.tab-landing')).toBeVisible()
-  expect(services.heard.map(({ method }) => method)).toContain('DELETE')
+  await expect.poll(() => services.heard.map(({ method }) => method)).toContain('DELETE')
 
   await openDialog(page)
   await press(page, 'Sign in with a passkey')
