@@ -5,7 +5,11 @@ import { useFlightControllerStore } from '@/msp/board/flightController'
 import { process_data } from '@/msp/messages/dispatch'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
-import { areMotorsForgotten, stopForgottenMotors } from '@/msp/session/motorSafety'
+import {
+  areMotorsForgotten,
+  forgetStoppedMotors,
+  stopForgottenMotors,
+} from '@/msp/session/motorSafety'
 import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -81,9 +85,11 @@ export async function withMspLink<T>(
     const receive = (bytes: Uint8Array) => MSP.read(bytes)
     return await withLink(path, { baudRate }, receive, async (isOpen) => {
       if (areMotorsForgotten()) {
-        const identity = MSP.promise(MspCode.MSP_UID).catch(() => undefined)
-        await Promise.race([identity, pause(1000)])
-        await stopForgottenMotors()
+        const stopped = MSP.promise(MspCode.MSP_UID)
+          .then(stopForgottenMotors)
+          .then(forgetStoppedMotors)
+          .catch(() => undefined)
+        await Promise.race([stopped, pause(4000)])
       }
       const version = MSP.promise(MspCode.MSP_API_VERSION, undefined, { patient: true })
       if (!(await Promise.race([version, pause(10_000)]))) throw new LinkFailure('silent')

@@ -16,7 +16,9 @@ export function createBoardNotes<Note>(key: string) {
 
   function read(): Record<string, Note | undefined> {
     void changes.value
-    return { ...Object(getConfig(key)[key]) }
+    const notes = getConfig(key)[key]
+    // A list is from before they were kept by board.
+    return Array.isArray(notes) ? {} : { ...Object(notes) }
   }
   /** The demo board forgets everything with its link. */
   const connected = () =>

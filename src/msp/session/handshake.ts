@@ -41,6 +41,7 @@ import { MSP } from '../protocol/MSP'
 import {
   areMotorsForgotten,
   areMotorsLocked,
+  forgetStoppedMotors,
   stopForgottenMotors,
   unlockMotors,
 } from './motorSafety'
@@ -172,7 +173,7 @@ function noticeRestart() {
 function leaveStranger({ deviceIdentifier }: BoardConfig) {
   const { rebootTarget } = lifecycle
   // Who does not tell is taken for the right one.
-  if (!rebootTarget || !deviceIdentifier) return true
+  if (!rebootTarget?.deviceIdentifier || !deviceIdentifier) return true
   if (deviceIdentifier === rebootTarget.deviceIdentifier) return true
   console.log(logHead, 'Another board has come: the wait goes on')
   rebootTarget.others.push(lastLink().selectedDevice)
@@ -190,6 +191,7 @@ function checkApiVersion({ apiVersion }: BoardConfig) {
 }
 
 function warnOfFirmware(warning: TextKeyWith): false {
+  forgetStoppedMotors()
   offerCommandLine()
   useDialog().openInfo(t('warningTitle'), i18n.getMessage(warning), undefined, {
     confirmText: t('close'),

@@ -74,16 +74,25 @@ export async function changeMotorSettings(
 /** Whether some board may come back with its motors turning. */
 export const areMotorsForgotten = (): boolean => running.exist()
 
+/** Whether the connected board has taken the stop for forgotten motors. */
+let isStopTaken = false
+
+/** For a link that ends before `confirmStop`: nobody changes settings through it. */
+export function forgetStoppedMotors(): void {
+  if (isStopTaken) running.set()
+}
+
 /**
  * For a board that has just said which one it is: its last link may have been lost while motors turned.
  * They get the stop that was right then, before anything else is asked.
  */
 export async function stopForgottenMotors(): Promise<void> {
+  isStopTaken = false
   const stopValue = running.get()
   if (stopValue === undefined || areMotorsLocked()) return
   const answer = mspHelper.setMotors(Array<number>(8).fill(stopValue))
-  const isStopped = (await Promise.race([answer, pause(1000)])) === 'taken'
-  const text = isStopped ? 'motorsWereSpinning' : 'motorsMaySpin'
+  isStopTaken = (await Promise.race([answer, pause(1000)])) === 'taken'
+  const text = isStopTaken ? 'motorsWereSpinning' : 'motorsMaySpin'
   writeAppLog(i18n.getMessage(text), { failure: true })
 }
 
@@ -94,7 +103,7 @@ const whatStopsThem = [
   MspCode.MSP_ADVANCED_CONFIG,
 ]
 
-/** Nothing when the board does not tell all of its settings. */
+/** Nothing when the board does not tell all of its settings. Fails when the link is lost. */
 async function readStopValue(): Promise<number | undefined> {
   try {
     for (const code of whatStopsThem) await mspHelper.command(code, [])
@@ -102,6 +111,7 @@ async function readStopValue(): Promise<number | undefined> {
   } catch (error) {
     const isSweptAway = isMspCancelledError(error) && error.reason === 'cleanup'
     if (isSweptAway || error instanceof MspCrcError) return readStopValue()
+    if (isMspCancelledError(error)) throw error
     console.warn('The board does not say what stops its motors:', error)
     return undefined
   }
@@ -114,5 +124,9 @@ async function readStopValue(): Promise<number | undefined> {
 export async function confirmStop(): Promise<void> {
   const noted = running.get()
   if (noted === undefined || areMotorsLocked()) return
-  await Promise.race([stopMotors((await readStopValue()) ?? noted), pause(1000)])
+  try {
+    await Promise.race([stopMotors((await readStopValue()) ?? noted), pause(1000)])
+  } catch (error) {
+    console.warn('The link was lost before the last stop:', error)
+  }
 }

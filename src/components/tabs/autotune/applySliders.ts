@@ -41,6 +41,8 @@ export async function applyAutotuneSliders(proposed: ProposedSliders): Promise<v
     if (!ownCutoffs) throw refusal(t('autotuneCutoffsByHand'))
   })
   profiles.show()
+  // Cutoffs of the gyro that were set by hand stay: the board leaves them alone with this slider off.
+  if (!board.tuningSliders.slider_gyro_valid) board.tuningSliders.slider_gyro_filter = 0
   const before = { ...board.tuningSliders }
 
   const write = (sliders: object) => {
