@@ -255,10 +255,8 @@ export class Grapher implements MarkedRegion {
     const { canvas, context, log, options, panes, windowWidth } = this
     const { width, height, dots } = sizeOf(canvas)
     const start = time - windowWidth / 2
-    const view: GraphView = {
-      ...{ context, width, height, dots },
-      ...{ time, start, end: start + windowWidth },
-    }
+    const end = start + windowWidth
+    const view: GraphView = { context, width, height, dots, time, start, end }
     const sizes = sizesFor(height)
     const store = useGraphStore()
     this.time = time
