@@ -1,5 +1,6 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { holdsHalfSave } from '@/msp/board/memory'
 import { saveFile } from '@/shell/files/saveFile'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -73,6 +74,11 @@ export function useGuidedCalibration(surroundings: Surroundings) {
   const isCollecting = () => calibration.mode === 'full' && calibration.phase === 'collecting'
 
   function calibrate(field: GeomagneticField) {
+    // A save has failed since the samples were taken.
+    if (holdsHalfSave()) {
+      refusal.value = t('unsavedPartHere')
+      return
+    }
     const { align_mag, mag_align_roll, mag_align_pitch, mag_align_yaw } = loaded().sensorAlignment
     const angles = { roll: mag_align_roll, pitch: mag_align_pitch, yaw: mag_align_yaw }
     const { flightControllerVersion } = board.config

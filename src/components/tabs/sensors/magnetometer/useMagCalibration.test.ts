@@ -5,6 +5,7 @@ import { effectScope } from 'vue'
 import { connectMsp } from '../../../../../test/board/connectMsp'
 import type { Options } from '../../../../../test/board/core'
 import type { Compass } from '../../../../../test/board/motion'
+import { noteChange } from '@/msp/board/memory'
 import { useMagOffsets } from './magOffsets'
 import { eulerToMatrix } from './matrix'
 import { useMagCalibration } from './useMagCalibration'
@@ -83,6 +84,18 @@ it('does not begin without those offsets', async () => {
   const { calibration } = await withBoard({ faults: { cliError: {} } })
   await calibration.start('full')
   expect(calibration).toMatchObject({ phase: 'error', errorKey: 'magCalibrationError' })
+})
+
+it('does not begin while the board holds half a save', async () => {
+  const { board, calibration } = await withBoard()
+  board.store.config.deviceIdentifier = 'half'
+  onTestFinished(noteChange('part'))
+  board.requests.length = 0
+  for (const mode of ['full', 'quick'] as const) {
+    await calibration.start(mode)
+    expect(calibration).toMatchObject({ phase: 'error', errorKey: 'unsavedPartHere' })
+  }
+  expect(board.requests).toEqual([])
 })
 
 it.each(['cancel', 'leave'])('asks nothing more after a %s while it starts', async (way) => {

@@ -1,6 +1,7 @@
 import { computed, effectScope, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { bitCheck } from '@/msp/board/bits'
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { holdsHalfSave } from '@/msp/board/memory'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
@@ -159,6 +160,8 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     clearSamples()
     boardBeganAt = undefined
     added = origin
+    // Nobody knows by which half the board turns what it feels, and it would store that with the rest.
+    if (newMode !== 'check' && holdsHalfSave()) return fail('unsavedPartHere')
     isStarting.value = true
     const isFree = await runIgnoringCancel(
       () => waitForBoard(own),
