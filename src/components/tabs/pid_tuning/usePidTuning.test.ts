@@ -162,6 +162,28 @@ it('saves the gains of the place where a slider stands, on a slow link', async (
   expect(tab.pidTuning.hasChanges).toBe(false)
 })
 
+it.each([
+  { answer: 'damaged', fault: 'badChecksum', times: 1, isLoaded: true },
+  { answer: 'lost', fault: 'silent', times: 3, isLoaded: false },
+] as const)(
+  'a save leaves gains alone that were set by hand, when the answer on the sliders is $answer',
+  async ({ fault, times, isLoaded }) => {
+    const { board, store, tab, save, wait } = await openTab()
+    // From the command line, with the sliders on.
+    board.settings.read(140)[0] = 1
+    board.settings.read(112)[0] = 77
+    board.settings.save()
+    board.faults[fault] = { codes: [MspCode.MSP_VALIDATE_SIMPLIFIED_TUNING], times }
+    void tab.frame.onLoad()
+    await wait(4000)
+    expect(tab.frame.hasFailed).toBe(!isLoaded)
+    store.rcTuning.RC_EXPO = 0.44
+    await save()
+    expect(board.settings.stored[112]?.[0]).toBe(77)
+    expect(board.requests.some(({ code }) => code === 141)).toBe(isLoaded)
+  },
+)
+
 it('resets the profile that is shown, and tells when the board refuses', async () => {
   const { board, store, tab, changeOnBoard, save, rollP, told } = await openTab()
   store.pids[0] = [77, 60, 70]

@@ -3,7 +3,11 @@ import { useFlightControllerStore } from '@/msp/board/flightController'
 import { unsavedSettings } from '@/msp/board/memory'
 import { MspCode } from '@/msp/protocol/codes'
 import { isMspCancelledError } from '@/msp/protocol/errors'
-import { slidersSettled, validateSimplifiedTuning } from '@/msp/tuning/simplifiedTuning'
+import {
+  settleSliders,
+  slidersSettled,
+  validateSimplifiedTuning,
+} from '@/msp/tuning/simplifiedTuning'
 import { isExpertMode } from '@/shell/expertMode'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -16,7 +20,6 @@ import {
   copyProfile,
   CopyProfileType,
   encodePidTuning,
-  hasSliders,
   loadPidTuningData,
   resetPidProfile,
   writePidTuningConfig,
@@ -33,7 +36,7 @@ export function usePidTuning(showSliders: () => void) {
   const { saveToEeprom } = useSaveAndReboot()
 
   async function checkSliders() {
-    if (hasSliders(board)) await validateSimplifiedTuning()
+    await validateSimplifiedTuning()
     showSliders()
   }
 
@@ -58,7 +61,7 @@ export function usePidTuning(showSliders: () => void) {
     },
     async prepare() {
       // What is saved are the gains of the place where a slider stands, not of one on its way.
-      await slidersSettled()
+      await settleSliders()
       pidTuning.pidProfileName = pidTuning.pidProfileName.trim()
       pidTuning.rateProfileName = pidTuning.rateProfileName.trim()
       // A name goes out as that of the profile in use, to which the save first takes the board back.
@@ -69,7 +72,8 @@ export function usePidTuning(showSliders: () => void) {
     async keep() {
       await saveToEeprom()
       const saved = { ...board.tuningSliders }
-      await checkSliders()
+      // All is stored by now. Without an answer, the sliders stay as they were saved.
+      await checkSliders().catch(console.error)
       // If the board has changed its profile, it has judged the sliders of another one.
       await read([MspCode.MSP_STATUS_EX]).catch(console.error)
       if (profiles.strayed()) Object.assign(board.tuningSliders, saved)
