@@ -3,7 +3,7 @@ import '@/shell/storeRoot'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
-import { noteChange } from '@/msp/board/memory'
+import { noteChange, unsavedSettings } from '@/msp/board/memory'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { readPidSliders, writePidSliders } from '@/msp/tuning/simplifiedTuning'
@@ -185,7 +185,9 @@ it.each([
 )
 
 it('resets the profile that is shown, and tells when the board refuses', async () => {
+  localStorage.clear()
   const { board, store, tab, changeOnBoard, save, rollP, told } = await openTab()
+  store.config.deviceIdentifier = 'one'
   store.pids[0] = [77, 60, 70]
   await save()
   store.pids[0] = [78, 60, 70]
@@ -199,14 +201,32 @@ it('resets the profile that is shown, and tells when the board refuses', async (
     77,
     78,
   ])
+  expect(unsavedSettings()?.reset).toBeUndefined()
 
   board.faults.unsupported = undefined
   await tab.resetProfile()
   expect([rollP(0), store.pids[0]?.[0], told().at(-1)]).toEqual([59, 59, 'reset'])
   expect([tab.pidTuning.hasChanges, tab.pidTuning.hasEdits]).toEqual([true, false])
-  expect(tab.resetUnsaved.value).toBe(0)
+  // Whatever else is changed, the pilot is told until it is stored.
+  await tab.copyTo('pid', 0, 2)
+  expect(unsavedSettings()?.reset).toEqual([0])
   await save()
-  expect(tab.resetUnsaved.value).toBeUndefined()
+  expect(unsavedSettings()).toBeUndefined()
+})
+
+it('shows what the board has when nobody knows whether it was reset', async () => {
+  localStorage.clear()
+  const { board, store, tab, wait, told } = await openTab()
+  store.config.deviceIdentifier = 'one'
+  board.settings.read(112)[0] = 77
+  // Its answers are lost, but not the orders.
+  board.on('request', ({ code }) => {
+    if (code === MspCode.MSP_SET_RESET_CURR_PID) board.settings.read(112)[0] = 59
+  })
+  board.faults.silent = { codes: [MspCode.MSP_SET_RESET_CURR_PID] }
+  void tab.resetProfile()
+  await wait(4000)
+  expect([told(), store.pids[0]?.[0], unsavedSettings()?.reset]).toEqual([['not reset'], 59, [0]])
 })
 
 it('leaves all gains and cutoffs to the pilot when the firmware has no sliders', async () => {

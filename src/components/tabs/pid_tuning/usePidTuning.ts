@@ -1,4 +1,3 @@
-import { ref } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { unsavedSettings } from '@/msp/board/memory'
 import { MspCode } from '@/msp/protocol/codes'
@@ -40,9 +39,6 @@ export function usePidTuning(showSliders: () => void) {
     showSliders()
   }
 
-  /** The profile that has its defaults, until these are saved. */
-  const resetUnsaved = ref<number>()
-
   /** Made when the save begins: the pilot edits the store itself, and may go on. */
   let messages: Message[] = []
 
@@ -78,7 +74,6 @@ export function usePidTuning(showSliders: () => void) {
       await read([MspCode.MSP_STATUS_EX]).catch(console.error)
       if (profiles.strayed()) Object.assign(board.tuningSliders, saved)
       pidTuning.markProfileClean()
-      resetUnsaved.value = undefined
     },
     onFollow(kind) {
       if (kind === 'battery') return
@@ -97,10 +92,12 @@ export function usePidTuning(showSliders: () => void) {
       try {
         await profiles.write(resetPidProfile)
       } catch (error) {
-        throw withSaveFailureMessage(error, i18n.getMessage('pidTuningResetFailed'))
+        const failure = withSaveFailureMessage(error, i18n.getMessage('pidTuningResetFailed'))
+        if (isMspCancelledError(error) || !unsavedSettings()?.reset) throw failure
+        // Only the answer may have been lost: so what the board has now is read.
+        return tellFailure(failure)
       }
       pidTuning.markProfileUnsaved()
-      resetUnsaved.value = profiles.shown.pid
       writeAppLog(i18n.getMessage('pidTuningPidProfileReset'))
     })
 
@@ -124,7 +121,6 @@ export function usePidTuning(showSliders: () => void) {
     pidTuning,
     profiles,
     frame,
-    resetUnsaved,
     selectProfile,
     refresh,
     resetProfile,
