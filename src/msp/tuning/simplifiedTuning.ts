@@ -140,7 +140,9 @@ export async function slidersSettled(): Promise<void> {
  * be on the screen. Fails when they cannot be had.
  */
 export async function settleSliders(): Promise<void> {
-  await slidersSettled()
+  // Who has waited for the same answer may have moved them again by now.
+  do await slidersSettled()
+  while (underWay.size > 0)
   const { tuningSliders } = useFlightControllerStore()
   for (const group of allGroups) {
     if (tuningSliders[group.mode] && !tuningSliders[group.valid]) await calculate(group)

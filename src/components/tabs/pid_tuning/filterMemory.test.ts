@@ -5,7 +5,12 @@ import { connectMsp } from '../../../../test/board/connectMsp'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { writeGyroFilterSlider } from '@/msp/tuning/simplifiedTuning'
 import { createFilterMemory, isOn } from './filterMemory'
-import { changeFilter, filterSliderStates } from './filterSliders'
+import {
+  changeFilter,
+  filterSliders,
+  filterSliderStates,
+  switchFilterSlider,
+} from './filterSliders'
 import { profileFilters, sharedFilters } from './filterSettings'
 import type { FilterConfig, Lowpass } from './filterSettings'
 
@@ -127,4 +132,16 @@ it('keeps a lowpass off that is switched off while its slider still moves', asyn
   )
   expect(store.filterConfig).toMatchObject({ ...gyro(0), gyro_lowpass2_hz: 350 })
   expect(store.tuningSliders.slider_gyro_filter_multiplier).toBe(70)
+})
+
+it('shows the cutoffs that the board stores once a slider is on', async () => {
+  const { store } = await connectMsp()
+  const [gyroSlider] = filterSliders
+  if (!gyroSlider) throw new Error('There is no slider.')
+  Object.assign(store.filterConfig, { ...gyro(111), gyro_lowpass2_hz: 0 })
+  store.tuningSliders.slider_gyro_filter_multiplier = 120
+  await switchFilterSlider(gyroSlider, store, true)
+  expect(store.filterConfig).toMatchObject({ ...gyro(300), gyro_lowpass2_hz: 0 })
+  await switchFilterSlider(gyroSlider, store, false)
+  expect(store.tuningSliders.slider_gyro_filter).toBe(0)
 })

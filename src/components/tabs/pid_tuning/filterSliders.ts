@@ -58,6 +58,18 @@ const movedBy = (name: FilterSlider['name']) =>
     .flatMap(({ filters }) => filters)
     .filter(({ slider }) => slider === name)
 
+/** With a slider on, the board stores the cutoffs that it gives: so they are shown, too. */
+export async function switchFilterSlider(
+  { name, move }: FilterSlider,
+  { tuningSliders }: FlightController,
+  on: boolean,
+): Promise<void> {
+  // A late answer would switch it on again, and set cutoffs that the pilot enters by hand.
+  await slidersSettled()
+  if (on) await move(sliderPositions(tuningSliders)[name])
+  else tuningSliders[`slider_${name}_filter`] = 0
+}
+
 /** Switches a filter, or changes how it works. With its slider on, it gets the cutoffs of that. */
 export async function changeFilter(
   { slider: name }: Filter,

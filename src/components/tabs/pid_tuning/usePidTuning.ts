@@ -55,9 +55,9 @@ export function usePidTuning(showSliders: () => void) {
       // An earlier visit may have left a profile that the board still has to store.
       if (!frame.hasOpened && !unsavedSettings()) pidTuning.markProfileClean()
     },
-    async prepare() {
-      // What is saved are the gains of the place where a slider stands, not of one on its way.
-      await settleSliders()
+    // What is saved are the gains of the place where a slider stands, not of one on its way.
+    settle: settleSliders,
+    prepare() {
       pidTuning.pidProfileName = pidTuning.pidProfileName.trim()
       pidTuning.rateProfileName = pidTuning.rateProfileName.trim()
       // A name goes out as that of the profile in use, to which the save first takes the board back.
