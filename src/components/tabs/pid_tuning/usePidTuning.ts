@@ -93,7 +93,8 @@ export function usePidTuning(showSliders: () => void) {
         await profiles.write(resetPidProfile)
       } catch (error) {
         const failure = withSaveFailureMessage(error, i18n.getMessage('pidTuningResetFailed'))
-        if (isMspCancelledError(error) || !unsavedSettings()?.reset) throw failure
+        const mayBeReset = unsavedSettings()?.reset?.includes(profiles.shown.pid) ?? false
+        if (isMspCancelledError(error) || !mayBeReset) throw failure
         // Only the answer may have been lost: so what the board has now is read.
         return tellFailure(failure)
       }
