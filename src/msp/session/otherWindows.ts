@@ -1,5 +1,4 @@
 import { watch } from 'vue'
-import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
 
 /** A board that goes away and comes back appears in every open window. It belongs to one of them. */
 
@@ -8,12 +7,10 @@ const claim = 'dravolinex-board-on-its-way'
 // Pages served over plain http have no locks, but then they have no devices that appear, either.
 const locks = () => globalThis.navigator.locks as LockManager | undefined
 
-/** Tells the other windows while this one waits for its board to restart, or flashes it. */
-export function claimBoards(): void {
-  const lifecycle = getConnectionLifecycle()
-  const connection = useConnectionStore()
+/** Tells the other windows while this one wants the board that appears, until it does not or its caller ends. */
+export function claimBoardsWhile(isWanted: () => boolean): void {
   watch(
-    () => lifecycle.isRebootWindowOpen || lifecycle.isFlashing || connection.flashingInProgress,
+    isWanted,
     (isClaimed, _, onCleanup) => {
       if (!isClaimed) return
       const end = new Promise<void>((resolve) => onCleanup(resolve))
