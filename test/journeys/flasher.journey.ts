@@ -121,8 +121,11 @@ test.describe('from a running board', () => {
     await expect(result(page)).toContainText((await saving).suggestedFilename())
     expect(await chip.read(start, firmware.length)).toEqual(firmware)
     board.commands.length = 0
+    board.requests.length = 0
     board.plugIn()
     await expect(mainButton(other)).toContainText('STM')
+    await other.waitForTimeout(500)
+    expect(board.requests).toEqual([])
     await page.getByRole('button', { name: 'Restore settings' }).click()
     await page.getByRole('button', { name: 'Yes' }).click()
     await expect.poll(() => board.commands.at(-1)).toBe('save')
