@@ -1,8 +1,10 @@
 import { watch } from 'vue'
+import { randomUuid } from '@/shell/utilities'
 
 /** A board that goes away and comes back appears in every open window. It belongs to one of them. */
 
 const claim = 'dravolinex-board-on-its-way'
+const ownClaim = `${claim} ${randomUuid()}`
 
 // Pages served over plain http have no locks, but then they have no devices that appear, either.
 const locks = () => globalThis.navigator.locks as LockManager | undefined
@@ -14,14 +16,14 @@ export function claimBoardsWhile(isWanted: () => boolean): void {
     (isClaimed, _, onCleanup) => {
       if (!isClaimed) return
       const end = new Promise<void>((resolve) => onCleanup(resolve))
-      void locks()?.request(claim, { mode: 'shared' }, () => end)
+      void locks()?.request(ownClaim, { mode: 'shared' }, () => end)
     },
     { flush: 'sync' },
   )
 }
 
-/** Whether a window has claimed the board that appears now. */
+/** Whether another window has claimed the board that appears now. */
 export async function isClaimed(): Promise<boolean> {
   const { held = [] } = (await locks()?.query()) ?? {}
-  return held.some(({ name }) => name === claim)
+  return held.some(({ name }) => name?.startsWith(claim) && name !== ownClaim)
 }

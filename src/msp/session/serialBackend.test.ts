@@ -518,7 +518,8 @@ it('takes no board that appears while nobody looks, or that another window waits
   connection.flashingInProgress = false
   await wait(10)
   expect(held).toHaveLength(0)
-  if (claim) held.push(claim)
+  // Those of this window are no hindrance to itself.
+  if (claim) held.push({ name: `${claim.name} of another window` })
   expect(await isConnectedAfter(appear)).toBe(false)
   held.pop()
 

@@ -16,6 +16,7 @@ import {
   leaveLink,
   linkWasClosed,
   logHead,
+  missesBoard,
 } from './boardLink'
 import { installCliPanel } from '../cli/cliPanel'
 import { parseConnectDeeplink } from './connectDeeplink'
@@ -107,7 +108,11 @@ export function initializeSerialBackend(): void {
   followTransports()
   const connection = useConnectionStore()
   claimBoardsWhile(
-    () => lifecycle.isRebootWindowOpen || lifecycle.isFlashing || connection.flashingInProgress,
+    () =>
+      lifecycle.isRebootWindowOpen ||
+      lifecycle.isFlashing ||
+      connection.flashingInProgress ||
+      missesBoard.value,
   )
   eventBus.$on('device-handler:auto-select-serial-device', connectNewDevice)
   document.addEventListener('visibilitychange', connectUnseenDevice)
