@@ -145,7 +145,7 @@ export function createMspHelper(
     enableArmingForMotorTest: () =>
       applyArmingState({ armingDisabled: false, runawayTakeoffPreventionDisabled: true }),
 
-    /** Stores the settings for good. Unless it fails with an `UnconfirmedSaveError`, nothing is stored. */
+    /** Stores the settings for good. After an `UnconfirmedSaveError` they may be stored, after any other not. */
     async writeConfiguration() {
       disableArming().catch((error) => {
         if (!isMspCancelledError(error)) console.error('Arming could not be disabled:', error)
@@ -155,12 +155,12 @@ export function createMspHelper(
       if (msp.motors.isUnanswered) throw new MspTimeoutError(MspCode.MSP_SET_MOTOR)
       await pause(100)
       await checkUninterrupted()
-      const isHeard = msp.link.connected
+      const isSent = msp.link.connected
       try {
         await repeatIfDamaged(() => command(MspCode.MSP_EEPROM_WRITE))
         await checkUninterrupted()
       } catch (error) {
-        throw isHeard && !(error instanceof MspRefusal) ? new UnconfirmedSaveError(error) : error
+        throw isSent && !(error instanceof MspRefusal) ? new UnconfirmedSaveError(error) : error
       }
       console.info('Configuration saved to EEPROM')
       writeAppLog(i18n.getMessage('configurationEepromSaved'))
