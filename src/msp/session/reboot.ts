@@ -111,6 +111,11 @@ export function followRestart(): void {
   waitForBoard(0)
 }
 
+/** Ends the wait early. It means nothing once the link has closed. */
+export function cancelRebootReconnect(): void {
+  if (lifecycle.linkOpen) endWait()
+}
+
 /** Restarts the board and connects to it again. */
 export function reinitializeConnection(): void {
   const connection = useConnectionStore()

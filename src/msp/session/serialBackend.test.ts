@@ -413,6 +413,8 @@ it.each([true, false])(
     await wait(100)
     expect(await saved).toEqual({ ok: true })
     expect(navigation.activeTab).toBe('landing')
+    // The tab from which it was saved says so as it closes with its link.
+    reboot.cancelRebootReconnect()
     await wait(3000)
     expect(connection.connectionValid).toBe(true)
   },
