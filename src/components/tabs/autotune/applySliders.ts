@@ -1,6 +1,7 @@
 import type { ProposedSliders } from '@/autotune/gainProposal'
 import { useBoardProfiles } from '@/components/tabs/shared/boardProfiles'
-import { useSaveAndReboot, withSaveFailureMessage } from '@/components/tabs/shared/saveRoad'
+import { withSaveFailureMessage } from '@/components/tabs/shared/saveFailure'
+import { useSaveAndReboot } from '@/components/tabs/shared/saveRoad'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { noteChange, unsavedSettings } from '@/msp/board/memory'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
