@@ -112,6 +112,8 @@ async function calibrate({ guide }: Sensors, ms = 40_000) {
 /** How far the heading is off, at worst, once the board goes by what it has stored. */
 async function headingError({ board }: Sensors): Promise<number> {
   board.settings.load()
+  // What a slow link still carries was felt before.
+  await vi.advanceTimersByTimeAsync(1000)
   let worst = 0
   for (const [roll, pitch, heading] of [
     [0, 0, 0],
@@ -208,6 +210,14 @@ it('goes only by the board alignment that the flight controller has', async () =
   type(mounting.yaw)
   await settled(guide.apply())
   expect(await headingError(sensors)).toBeLessThan(1)
+})
+
+it('asks the device before it goes by what the network guesses', async () => {
+  const sensors = await openSensors({ gps: false })
+  told.network = alike
+  told.device = here
+  await calibrate(sensors)
+  expect(sensors.guide).toMatchObject({ result: { place: { source: 'device' } }, canApply: true })
 })
 
 /** Does what the steps say, a little late. */

@@ -64,11 +64,16 @@ export function useLocalField(declination: Ref<number>, isKept: boolean) {
     return found && settle(...found)
   }
 
-  /** What the board says now counts more than what was found before. */
+  /**
+   * What the board says now counts more than what was found before. Of a network's guess, the device is
+   * asked first, once it may be.
+   */
   async function findReference(ask: boolean): Promise<Place | null> {
     const position = await readBoardPosition()
     if (position) settle(position, 'gps')
-    return place.value ?? (isOver ? null : await findPlace(ask))
+    const isEnough = place.value && !(ask && place.value.source === 'network')
+    if (!isEnough && !isOver) await findPlace(ask)
+    return place.value
   }
 
   /** Fills in what is missing, and only tells of what differs. */
