@@ -10,6 +10,7 @@ import { useDronecanDevice } from '../shared/dronecanDevice'
 import { useFeaturePort } from '../shared/featurePort'
 import { useSaveAndReboot } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
+import { followMounting, trustCompass } from './magnetometer/compassMounting'
 import { useMagOffsets } from './magnetometer/magOffsets'
 import type { Vector } from './magnetometer/matrix'
 import { loadSensorsData, readSettings, sendSensorsData, writeSettings } from './sensorsData'
@@ -49,8 +50,9 @@ export function useSensorsData() {
       writeSettings(board, settings)
       await sendSensorsData()
     },
-    async keep() {
+    async keep(saved) {
       await saveAndReboot()
+      followMounting(loaded.value, saved)
       writeAppLog(i18n.getMessage('sensorConfigSaved'))
     },
   })
@@ -95,7 +97,10 @@ export function useSensorsData() {
     const hasOthers = others.some(({ changed }) => changed)
     const { known } = magOffsets
     const before = show(found)
-    if (await tab.save()) return true
+    if (await tab.save()) {
+      trustCompass(loaded.value.boardAlignment)
+      return true
+    }
     show(before)
     // It was ended before the board heard anything.
     if (!known || !unsavedSettings()) return false
