@@ -4,7 +4,7 @@ import { useFlightControllerStore } from '@/msp/board/flightController'
 import { isMspCliSupported, sendCliCommand } from '@/msp/cli/cliCommands'
 import { CliRefusal, runCliCommand } from '@/msp/cli/cliSettings'
 import { i18n } from '@/shell/i18n'
-import { withSaveFailureMessage } from '../../shared/saveFailure'
+import { useSaveAndReboot, useSaveRunner, withSaveFailureMessage } from '../../shared/saveRoad'
 import { origin, type Vector } from './matrix'
 
 export const offsetRange = [-32768, 32767] as const
@@ -41,6 +41,10 @@ export function useMagOffsets() {
   /** Nothing when the board does not tell. */
   const known = shallowRef<Vector | null>(null)
   const chosen = ref<Vector>({ ...origin })
+  /** The board calibrates itself: what it takes off is known again when that has ended. */
+  const isChanging = ref(false)
+  /** The board goes by them, but forgets them without power. */
+  const isUnkept = ref(false)
   /** Whether the board has heard a command that it did not answer. */
   let isUnsure = false
   let held: Vector | undefined
@@ -74,10 +78,29 @@ export function useMagOffsets() {
     }
   }
 
+  const { isSaving, runSave } = useSaveRunner()
+  const { saveToEeprom } = useSaveAndReboot()
+  async function keep() {
+    try {
+      held = { ...chosen.value }
+      await write()
+      isUnkept.value = true
+      await saveToEeprom()
+      isUnkept.value = false
+    } catch (error) {
+      throw withSaveFailureMessage(error, i18n.getMessage('magCalibrationSaveError'))
+    }
+  }
+
   return reactive({
     known,
     chosen,
     changed,
+    isChanging,
+    isUnkept,
+    isSaving,
+    /** Saves them alone, without a restart. Gives whether that worked; if not, the pilot has been told. */
+    save: () => runSave(keep, { exchanges: 'setting' }),
     /** What the board has found by itself is none. */
     edits: computed(() => (changed.value ? chosen.value : null)),
     async load() {

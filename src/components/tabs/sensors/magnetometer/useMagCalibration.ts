@@ -1,8 +1,5 @@
 import { computed, effectScope, onScopeDispose, reactive, ref, shallowRef } from 'vue'
-import { bitCheck } from '@/msp/board/bits'
-import { useFlightControllerStore } from '@/msp/board/flightController'
 import { holdsHalfSave } from '@/msp/board/memory'
-import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { i18n } from '@/shell/i18n'
@@ -12,6 +9,7 @@ import { pause } from '@/shell/pause'
 import { useIntervals } from '@/shell/timers'
 import { repeatIfDamaged, runIgnoringCancel } from '../../shared/saveRoad'
 import { usePolling } from '../../shared/usePolling'
+import { isBoardCalibrating, useBoardCalibration } from './boardCalibration'
 import type { MagSample } from './calibration'
 import {
   attitudeCoverage,
@@ -29,7 +27,6 @@ export type MagCalibrationMode = 'quick' | 'check' | 'full'
 /** `busy` while the board still calibrates from before. */
 type Phase = 'idle' | 'busy' | 'waiting' | 'collecting' | 'complete' | 'error'
 
-const calibratingBit = 12
 const boardSeconds = 30
 const stillMs = 30_000
 /** Raw units; noise is less. */
@@ -41,7 +38,7 @@ const movement = 5
  * application to compute from; the check only shows them.
  */
 export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) {
-  const board = useFlightControllerStore()
+  const ownCalibration = useBoardCalibration(offsets)
 
   const phase = ref<Phase>('idle')
   const mode = ref<MagCalibrationMode>('full')
@@ -88,6 +85,8 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
   function end(next: Phase) {
     stop()
     phase.value = next
+    if (next === 'complete') ownCalibration.finish()
+    else void ownCalibration.undo()
   }
   function fail(key: TextKeyWith) {
     errorKey.value = key
@@ -118,17 +117,15 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     if (samples.length % 10 === 0) updateFit()
   }
 
-  const isCalibrating = () => bitCheck(board.config.armingDisableFlags, calibratingBit)
-
   /**
-   * The board goes on with a calibration of its own that the pilot has cancelled here, and its offsets
-   * change when that ends. Gives whether the own one may begin.
+   * The board may still calibrate itself, and its offsets change when that ends. Gives whether this
+   * calibration may begin.
    */
   async function waitForBoard(own: number): Promise<boolean> {
     for (;;) {
       await repeatIfDamaged(() => MSP.promise(MspCode.MSP_STATUS_EX))
       if (own !== run) return false
-      if (!isCalibrating()) return true
+      if (!isBoardCalibrating() && !offsets.isChanging) return true
       phase.value = 'busy'
       await pause(500)
       if (own !== run) return false
@@ -136,7 +133,7 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
   }
 
   function watchBoard() {
-    if (isCalibrating()) {
+    if (isBoardCalibrating()) {
       boardBeganAt ??= performance.now()
       if (phase.value === 'waiting') phase.value = 'collecting'
     } else if (boardBeganAt !== undefined) {
@@ -178,8 +175,8 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
       added = taken
     }
     if (newMode === 'quick') {
-      const isTaken = await mspHelper
-        .command(MspCode.MSP_MAG_CALIBRATION, [])
+      const isTaken = await ownCalibration
+        .begin()
         .catch((error: unknown) => console.warn('The calibration did not start:', error))
       if (own !== run) return
       if (!isTaken) return fail('magCalibrationNotSent')
@@ -207,6 +204,7 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     isUnderWay,
     mode,
     isStarting,
+    willRestore: ownCalibration.willRestore,
     errorKey,
     sampleCount,
     /** Those at this moment, oldest first. */
