@@ -140,8 +140,8 @@ it('begins when the board has ended a calibration that was cancelled', async () 
 })
 
 const boardOffsets = ({ settings }: Awaited<ReturnType<typeof connectMsp>>) => {
-  const read = (bytes: readonly number[] = []) => [...new Int16Array(Uint8Array.from(bytes).buffer)]
-  return [read([...settings.read('mag_calibration')]), read(settings.stored.mag_calibration)]
+  const read = (bytes?: Uint8Array) => [...new Int16Array(Uint8Array.from(bytes ?? []).buffer)]
+  return [read(settings.read('mag_calibration')), read(settings.stored.mag_calibration)]
 }
 
 it.each<[string, Partial<Options>, (board: Awaited<ReturnType<typeof withBoard>>) => unknown]>([
