@@ -12,6 +12,7 @@ import { useSaveAndReboot } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { useMagOffsets } from './magnetometer/magOffsets'
 import type { Vector } from './magnetometer/matrix'
+import { turnedOffsets } from './magnetometer/turnedOffsets'
 import { loadSensorsData, readSettings, sendSensorsData, writeSettings } from './sensorsData'
 import type { SensorSettings } from './sensorsData'
 
@@ -33,7 +34,9 @@ export function useSensorsData() {
   const opticalFlow = useFeaturePort({ setting: 'opticalflow_uart' })
   const dronecan = useDronecanDevice(() => usesDronecan.value)
 
-  const magOffsets = useMagOffsets()
+  const magOffsets = useMagOffsets((offsets) =>
+    turnedOffsets(offsets, loaded.value, tab.settings.value),
+  )
   const others = [rangefinder, opticalFlow, dronecan]
 
   const tab = useSettingsTab({

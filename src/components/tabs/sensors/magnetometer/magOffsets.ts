@@ -35,8 +35,11 @@ function rounded(offsets: Vector): Vector {
 
 export type MagOffsets = ReturnType<typeof useMagOffsets>
 
-/** What the board takes off its magnetometer's readings: one of the `parts` of the sensors tab. */
-export function useMagOffsets() {
+/**
+ * What the board takes off its magnetometer's readings: one of the `parts` of the sensors tab. That may
+ * save another alignment with it, for which `turned` gives the offsets.
+ */
+export function useMagOffsets(turned: (offsets: Vector) => Vector = (offsets) => offsets) {
   const board = useFlightControllerStore()
   /** Nothing when the board does not tell. */
   const known = shallowRef<Vector | null>(null)
@@ -45,6 +48,8 @@ export function useMagOffsets() {
   const isChanging = ref(false)
   /** The board goes by them, but forgets them without power. */
   const isUnkept = ref(false)
+  /** Those that go with the alignment by which the board went when the tab was read. */
+  let found: Vector = origin
   /** Whether the board has heard a command that it did not answer. */
   let isUnsure = false
   let held: Vector | undefined
@@ -56,21 +61,26 @@ export function useMagOffsets() {
    * what was typed before.
    */
   async function refresh(): Promise<Vector | null> {
-    const found = await readMagOffsets()
-    if (!found) return null
-    if (!changed.value || !known.value || !isSame(found, known.value)) chosen.value = { ...found }
+    const told = await readMagOffsets()
+    if (!told) return null
+    const isNews = !known.value || !isSame(told, known.value)
+    if (isNews) found = told
+    if (isNews || !changed.value) chosen.value = { ...told }
     isUnsure = false
-    return (known.value = found)
+    return (known.value = told)
   }
 
   async function write(wanted = held ?? chosen.value): Promise<void> {
     held = undefined
-    if (!known.value || (!isUnsure && isSame(wanted, known.value))) return
+    if (!known.value) return
+    const isTyped = changed.value
     try {
       const { x, y, z } = rounded(wanted)
+      if (!isUnsure && isSame({ x, y, z }, known.value)) return
       isUnsure = true
       await runCliCommand(`set mag_calibration = ${x},${y},${z}`)
       known.value = { x, y, z }
+      if (!isTyped) chosen.value = { x, y, z }
       isUnsure = false
     } catch (error) {
       if (error instanceof CliRefusal) isUnsure = false
@@ -84,6 +94,7 @@ export function useMagOffsets() {
     try {
       held = { ...chosen.value }
       await write()
+      found = known.value ?? found
       isUnkept.value = true
       await saveToEeprom()
       isUnkept.value = false
@@ -110,7 +121,7 @@ export function useMagOffsets() {
     },
     refresh,
     hold() {
-      held = { ...chosen.value }
+      held = changed.value ? { ...chosen.value } : turned(found)
     },
     write,
   })
