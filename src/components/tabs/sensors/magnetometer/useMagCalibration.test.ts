@@ -211,3 +211,16 @@ it('tells when older firmware goes on with a calibration, and nobody knows the f
   expect(offsets.isChanging).toBe(false)
   expect(board.commands).toEqual([])
 })
+
+it.each<[string, Options['attitude'], boolean]>([
+  ['about all axes', tumbling, false],
+  ['on the table', (ms) => ({ roll: 0, pitch: 0, heading: (ms / 23) % 360 }), true],
+])(
+  'knows what to think of a quick calibration with a craft turned %s',
+  async (_, attitude, doubt) => {
+    const { calibration, wait } = await withBoard({ attitude, compassMs: 30_000 })
+    await calibration.start('quick')
+    await wait(33_000)
+    expect(calibration).toMatchObject({ phase: 'complete', isDoubtful: doubt })
+  },
+)

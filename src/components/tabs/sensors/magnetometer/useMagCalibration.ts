@@ -13,6 +13,7 @@ import { isBoardCalibrating, useBoardCalibration } from './boardCalibration'
 import type { MagSample } from './calibration'
 import {
   attitudeCoverage,
+  checkCoverage3d,
   computeFaceCoverage,
   coverageQuality,
   fitSphere,
@@ -51,6 +52,8 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
   const live = shallowRef(origin)
   const fit = shallowRef<SphereFit | null>(null)
   const coverage = shallowRef<FaceCoverage | null>(null)
+  /** The board keeps what it finds, even if the craft was only turned on a table. */
+  const isDoubtful = ref(false)
   /** While the board calibrates. */
   const secondsLeft = ref<number>()
 
@@ -78,6 +81,7 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     samples = []
     sampleCount.value = 0
     fit.value = coverage.value = null
+    isDoubtful.value = false
     movedAt = performance.now()
     last = undefined
   }
@@ -195,6 +199,7 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
   async function complete() {
     end('complete')
     updateFit()
+    isDoubtful.value = mode.value === 'quick' && !checkCoverage3d(samples, fit.value?.center).ok
     await offsets.refresh()
   }
 
@@ -217,6 +222,7 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     offsetsOfSamples: (): Vector => added,
     secondsLeft,
     quality: computed(() => fit.value && coverage.value && coverageQuality(fraction.value)),
+    isDoubtful,
     /** In percent. */
     progress: computed(() => {
       if (mode.value === 'full') return Math.round(fraction.value * 100)
