@@ -13,6 +13,7 @@ import { useSettingsTab } from '../shared/useSettingsTab'
 import { followMounting, trustCompass } from './magnetometer/compassMounting'
 import { useMagOffsets } from './magnetometer/magOffsets'
 import type { Vector } from './magnetometer/matrix'
+import { turnedOffsets } from './magnetometer/turnedOffsets'
 import { loadSensorsData, readSettings, sendSensorsData, writeSettings } from './sensorsData'
 import type { SensorSettings } from './sensorsData'
 
@@ -34,7 +35,9 @@ export function useSensorsData() {
   const opticalFlow = useFeaturePort({ setting: 'opticalflow_uart' })
   const dronecan = useDronecanDevice(() => usesDronecan.value)
 
-  const magOffsets = useMagOffsets()
+  const magOffsets = useMagOffsets((offsets) =>
+    turnedOffsets(offsets, loaded.value, tab.settings.value),
+  )
   const others = [rangefinder, opticalFlow, dronecan]
 
   const tab = useSettingsTab({

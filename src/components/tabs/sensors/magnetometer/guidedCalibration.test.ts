@@ -318,3 +318,23 @@ it('saves typed offsets with all the rest', async () => {
   expect(await settled(tab.save())).toBe(true)
   expect([...(board.settings.stored.mag_calibration ?? [])].slice(2, 4)).toEqual([77, 0])
 })
+
+it('turns the offsets with an alignment that the pilot enters', async () => {
+  const { board, tab } = await openSensors()
+  const offsets = () => [
+    ...new Int16Array(Uint8Array.from(board.settings.live.mag_calibration ?? []).buffer),
+  ]
+  const chip = { x: 12, y: -40, z: 7 }
+  board.settings.read(126)[2] = 1 // CW 0°
+  await settled(tab.reload())
+  tab.settings.value.sensorAlignment.align_mag = 6 // CW 90° flip
+  // The first attempt gets as far as the offsets.
+  board.faults.unsupported = { codes: [250] }
+  expect(await settled(tab.save())).toBe(false)
+  const { x, y, z } = times(compass.mounting, chip)
+  expect(offsets()).toEqual([x, y, z].map(Math.round))
+  tab.settings.value.sensorAlignment.align_mag = 3 // CW 180°
+  board.faults.unsupported = undefined
+  expect(await settled(tab.save())).toBe(true)
+  expect(offsets()).toEqual([-12, 40, 7])
+})
