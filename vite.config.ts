@@ -29,9 +29,25 @@ export default defineConfig({
     __REVISION__: JSON.stringify(process.env.REVISION ?? revision()),
   },
   build: {
-    rolldownOptions: { input: ['index.html', 'log-window.html', 'receiver-msp.html'] },
-    // The 3D renderer, which is loaded when a craft is first shown.
-    chunkSizeWarningLimit: 700,
+    rolldownOptions: {
+      input: ['index.html', 'log-window.html', 'receiver-msp.html'],
+      // What a start needs, room by room: as a hundred small files, it took half as long again.
+      output: {
+        codeSplitting: {
+          groups: [
+            { name: 'controls', test: /node_modules/, tags: ['$initial'] },
+            { name: 'shell', test: /src[\\/]shell/, tags: ['$initial'] },
+            {
+              name: 'board',
+              test: /src[\\/](account|connection|msp|options)/,
+              tags: ['$initial'],
+            },
+          ],
+        },
+      },
+    },
+    // The controls.
+    chunkSizeWarningLimit: 850,
   },
   base: process.env.DRAVOLINEX_BASE ?? '/',
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },

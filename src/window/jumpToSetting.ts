@@ -18,9 +18,13 @@ const patience = 5
 
 const wait = (ms: number) => new Promise((done) => setTimeout(done, ms))
 
-/** A slow link takes its time. */
+const rows = '[data-setting-search-id]'
+
+/** A slow link takes its time. Beside settings that show, only a map or a picture is still on its way. */
 const isLoading = () =>
-  useNavigationStore().tabSwitchInProgress || document.querySelector('main [data-loading]') !== null
+  useNavigationStore().tabSwitchInProgress ||
+  (document.querySelector('main [data-loading]') !== null &&
+    document.querySelector(`main ${rows}`) === null)
 
 /**
  * Brings a setting into view once its tab has loaded, chosen the right part and unfolded its boxes. One
@@ -39,7 +43,7 @@ export async function jumpToSetting(place: SettingPlace): Promise<void> {
       subtabDone = true
       continue
     }
-    const marked = [...document.querySelectorAll<HTMLElement>('[data-setting-search-id]')]
+    const marked = [...document.querySelectorAll<HTMLElement>(rows)]
     const element = [searchId, ...(attempt < patience ? [] : openers)]
       .map((mark) => marked.find(({ dataset }) => dataset.settingSearchId === mark))
       .find(Boolean)

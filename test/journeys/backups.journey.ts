@@ -130,7 +130,7 @@ test.describe('when nothing can be restored', () => {
     await expect(page.getByText('Restoring the backup')).toBeVisible()
     await expect.poll(() => board.commands).toEqual(['defaults nosave'])
     board.unplug()
-    await expect(page.getByText('not saved the settings').first()).toBeVisible()
+    await expect(page.getByText('settings were not saved').first()).toBeVisible()
     await expect(page.getByRole('dialog')).toHaveCount(0)
   })
 })

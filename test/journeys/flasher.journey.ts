@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { anyFirmware, hexFile } from '../board/chip/hexFile'
 import { scriptedSerial } from '../board/page/serial'
 import { bundle } from '../bundle'
-import { expect, startApp, test } from './boards'
+import { expect, mainButton, startApp, test } from './boards'
 import { makeChip, makeUartChip, scriptUart, scriptUsb } from './chips'
 
 /** The scripted ESP chip of a page. */
@@ -87,6 +87,7 @@ test.describe('from a running board', () => {
   test.use({ expectedErrors: [/select any USB device/] })
   test('a running board gets new firmware, and then its settings back', async ({
     page,
+    context,
     makeBoard,
   }) => {
     const board = await makeBoard()
@@ -95,6 +96,10 @@ test.describe('from a running board', () => {
     board.settings.save()
     await page.addInitScript(scriptedSerial, { url: board.url })
     await openFlasher(page)
+    // Another window would connect to whatever appears.
+    const other = await context.newPage()
+    await other.addInitScript(scriptedSerial, { url: board.url })
+    await startApp(other, { autoConnect: true })
     const chip = await makeChip(page, {}, { granted: false, declined: 1 })
     board.on('plugged', (isHere) => {
       const isInBootloader = board.requests.at(-1)?.payload[0] === 1
@@ -116,12 +121,17 @@ test.describe('from a running board', () => {
     await expect(result(page)).toContainText((await saving).suggestedFilename())
     expect(await chip.read(start, firmware.length)).toEqual(firmware)
     board.commands.length = 0
+    board.requests.length = 0
     board.plugIn()
+    await expect(mainButton(other)).toContainText('STM')
+    await other.waitForTimeout(500)
+    expect(board.requests).toEqual([])
     await page.getByRole('button', { name: 'Restore settings' }).click()
     await page.getByRole('button', { name: 'Yes' }).click()
     await expect.poll(() => board.commands.at(-1)).toBe('save')
     expect(board.commands).toEqual(['defaults nosave', setting, 'save'])
     await expect(page.getByRole('button', { name: 'Restore settings' })).toBeHidden()
+    await expect(mainButton(other)).toHaveText('Disconnect')
   })
 })
 

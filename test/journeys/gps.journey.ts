@@ -49,6 +49,21 @@ test('the map follows the craft, and waits while there is no network', async ({
   await expect(page.getByRole('application', { name: 'Map' })).toBeVisible()
 })
 
+test('a setting is found while the map still waits for a position', async ({
+  page,
+  makeBoard,
+  services,
+}) => {
+  void services
+  await openTab(page, await makeBoard(), 'setup')
+  await expect(page.locator('.tab-setup')).toBeVisible()
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('GPS protocol')
+  await page.getByRole('listitem').first().getByRole('button').click()
+  await expect(page.getByRole('main').getByText('Waiting for a position')).toBeVisible()
+  await expect(page.locator('[data-setting-search-id*="configurationGPSProtocol"]')).toBeFocused()
+})
+
 test.describe('a save that fails at first', () => {
   test.use({ expectedErrors: [/Save failed/] })
 

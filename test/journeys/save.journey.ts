@@ -47,7 +47,7 @@ test('a board that falls silent does not hold the button', async ({ page, makeBo
   await save(page).click()
   await expect(save(page)).toBeDisabled()
   await expect(save(page)).toBeEnabled()
-  expect((await logLines(page)).at(-1)).toContain('has not saved')
+  expect((await logLines(page)).at(-1)).toContain('not confirmed')
 })
 
 test('half of a save is stored by nobody but the tab that can send the rest', async ({

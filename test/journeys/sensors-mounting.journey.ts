@@ -7,6 +7,14 @@ import type { Attitude } from '../board/motion'
 import { expect, logLines, openTab, test } from './boards'
 
 const still: Attitude = { roll: 0, pitch: 0, heading: 0 }
+const { inclination, declination } = geomagneticField(47.37, 8.54)
+const compass = {
+  mounting: eulerToMatrix(180, 0, 90), // CW 90° flip
+  hardIron: { x: 120, y: -60, z: 35 },
+  softIron: { x: 1.1, y: 1, z: 0.95 },
+  inclination,
+  strength: 480,
+}
 
 test.describe('the four gestures', () => {
   type Board = Parameters<typeof openTab>[1]
@@ -37,9 +45,13 @@ test.describe('the four gestures', () => {
   }
 
   test('show how the board is mounted', async ({ page, makeBoard }) => {
-    const board = await makeBoard({ mounting: { roll: 0, pitch: 0, yaw: 90 } })
+    const board = await makeBoard({
+      compass,
+      bootMs: 300,
+      mounting: { roll: 0, pitch: 0, yaw: 90 },
+    })
     board.settings.read(38).fill(0)
-    await openTab(page, board, 'sensors')
+    await openTab(page, board, 'sensors', { autoConnect: true })
     const { hold, wizard } = await gesture(page, board, 1)
     await expect(wizard.getByRole('row', { name: 'Found' })).toHaveText('Found0°0°90°')
     hold({ pitch: 20 })
@@ -49,6 +61,11 @@ test.describe('the four gestures', () => {
     await wizard.getByRole('button', { name: 'Apply and reboot' }).click()
     await board.waitFor(68)
     expect([...(board.settings.stored[38] ?? [])]).toEqual([0, 0, 0, 0, 90, 0])
+    // Its compass was set up while the board was thought to sit otherwise.
+    const notice = page.getByText('Check the heading')
+    await expect(notice).toBeVisible()
+    await page.getByRole('button', { name: 'Close' }).click()
+    await expect(notice).toBeHidden()
   })
 
   test('are refused when one goes to the wrong side', async ({ page, makeBoard }) => {
@@ -78,16 +95,9 @@ test('the compass is calibrated while the craft is turned about', async ({ page,
     const name = () => document.head.append(Object.assign(document.createElement('meta'), setting))
     document.addEventListener('readystatechange', name, { once: true })
   })
-  const { inclination, declination } = geomagneticField(47.37, 8.54)
   const board = await makeBoard({
+    compass,
     attitude: (ms) => ({ ...still, heading: (ms / 10) % 360 }),
-    compass: {
-      mounting: eulerToMatrix(180, 0, 90), // CW 90° flip
-      hardIron: { x: 120, y: -60, z: 35 },
-      softIron: { x: 1.1, y: 1, z: 0.95 },
-      inclination,
-      strength: 480,
-    },
   })
   await openTab(page, board, 'sensors')
   await page.getByRole('button', { name: 'Calibrate with guidance' }).click()
@@ -109,7 +119,10 @@ test('the compass is calibrated while the craft is turned about', async ({ page,
   await question.getByRole('textbox').press('Enter')
 
   await expect(page.getByText('CW 90° flip', { exact: true }).last()).toBeVisible()
-  await page.getByRole('button', { name: 'Apply and reboot' }).click()
+  const apply = page.getByRole('button', { name: 'Apply and reboot' })
+  await expect(apply).toBeDisabled()
+  await page.getByRole('checkbox', { name: /within 100 km/ }).click()
+  await apply.click()
   await board.waitFor(68)
   const { stored } = board.settings
   expect(stored[126]?.[2]).toBe(6)

@@ -1,3 +1,4 @@
+import { eulerToMatrix } from '../../src/components/tabs/sensors/magnetometer/matrix'
 import { codesOf, expect, expectDisconnected, logLines, openDeviceMenu, openTab } from './boards'
 import { mainButton, startApp, test } from './boards'
 
@@ -99,4 +100,30 @@ test('live graphs are remembered, and end with the link', async ({ page, makeBoa
   board.unplug()
   await expectDisconnected(page)
   await expect(mainButton(page)).toBeEnabled()
+})
+
+test('a quick calibration that was left does not change the compass', async ({
+  page,
+  makeBoard,
+}) => {
+  const compass = {
+    mounting: eulerToMatrix(0, 0, 0),
+    hardIron: { x: 100, y: -50, z: 20 },
+    softIron: { x: 1, y: 1, z: 1 },
+    inclination: 60,
+    strength: 500,
+  }
+  const board = await makeBoard({ compass, compassMs: 4000 })
+  const before = [...board.settings.read('mag_calibration')]
+  const stored = () => [...(board.settings.stored.mag_calibration ?? [])]
+  await openTab(page, board, 'sensors')
+  await page.getByRole('button', { name: 'Other ways to calibrate' }).click()
+  await page.getByRole('menuitem', { name: 'Quick calibration' }).click()
+  await board.waitFor(206)
+  await page.goto('about:blank')
+  await expect.poll(stored).not.toEqual(before)
+
+  await openTab(page, board, 'sensors')
+  await expect.poll(() => logLines(page)).toContainEqual(expect.stringContaining('are restored'))
+  expect(stored()).toEqual(before)
 })

@@ -11,6 +11,8 @@ import {
   MspCancelledError,
   MspError,
   MspTimeoutError,
+  repeatIfDamaged,
+  UnconfirmedSaveError,
 } from '../protocol/errors'
 import { useFlightControllerStore } from '../board/flightController'
 import { forgetChanges, hasForgotten, noteArming, noteChange, noteReset } from '../board/memory'
@@ -27,8 +29,11 @@ export function crunch(code: number, argument?: number): MspBuffer {
   return buffer
 }
 
-const refusal = (code: number) =>
-  new MspError(`The flight controller refused ${mspCodeName(code)}`, code)
+class MspRefusal extends MspError {
+  constructor(code: number) {
+    super(`The flight controller refused ${mspCodeName(code)}`, code)
+  }
+}
 
 /** Whether the board holds what this tells it until it is told to store it. */
 const changesSettings = (code: number) => /_(SET|SELECT|COPY)_/.test(mspCodeName(code) ?? '')
@@ -44,7 +49,7 @@ function pack16(values: readonly number[]): MspBuffer {
 
 /** What tabs ask of the board besides single requests. Each ends when the board has answered, or fails. */
 export function createMspHelper(
-  msp: Pick<RequestQueue, 'promise' | 'motors' | 'arming' | 'sticks' | 'wasSilent'>,
+  msp: Pick<RequestQueue, 'link' | 'promise' | 'motors' | 'arming' | 'sticks' | 'wasSilent'>,
 ) {
   /**
    * Like `MSP.promise`, for what must not pass for done when the board refuses it. Without a payload,
@@ -56,7 +61,7 @@ export function createMspHelper(
     const reply = await msp.promise(code, payload)
     if (reply?.unsupported) {
       takeBack?.()
-      throw refusal(code)
+      throw new MspRefusal(code)
     }
     if (storesSettings.includes(code)) forgetChanges()
     return reply
@@ -71,7 +76,7 @@ export function createMspHelper(
   /** Fails when the board has restarted on the open link: what it was told before is gone. */
   async function checkUninterrupted() {
     if (!msp.wasSilent) return
-    await msp.promise(MspCode.MSP_STATUS_EX)
+    await repeatIfDamaged(() => msp.promise(MspCode.MSP_STATUS_EX))
     if (hasForgotten()) throw new Error('The flight controller has restarted meanwhile')
     msp.wasSilent = false
   }
@@ -92,7 +97,7 @@ export function createMspHelper(
     if (answer !== 'taken') {
       // Nobody knows now whether the board arms. No request wants this pair, so the next one goes out.
       Object.assign(config, { armingDisabled: true, runawayTakeoffPreventionDisabled: true })
-      if (answer === 'refused') throw refusal(code)
+      if (answer === 'refused') throw new MspRefusal(code)
       throw new MspCancelledError('Serial connection closed', 'disconnected', code)
     }
     noteArming(armingDisabled)
@@ -141,7 +146,7 @@ export function createMspHelper(
     enableArmingForMotorTest: () =>
       applyArmingState({ armingDisabled: false, runawayTakeoffPreventionDisabled: true }),
 
-    /** Stores the settings for good. */
+    /** Stores the settings for good. After an `UnconfirmedSaveError` they may be stored, after any other not. */
     async writeConfiguration() {
       disableArming().catch((error) => {
         if (!isMspCancelledError(error)) console.error('Arming could not be disabled:', error)
@@ -151,8 +156,13 @@ export function createMspHelper(
       if (msp.motors.isUnanswered) throw new MspTimeoutError(MspCode.MSP_SET_MOTOR)
       await pause(100)
       await checkUninterrupted()
-      await command(MspCode.MSP_EEPROM_WRITE)
-      await checkUninterrupted()
+      const isSent = msp.link.connected
+      try {
+        await repeatIfDamaged(() => command(MspCode.MSP_EEPROM_WRITE))
+        await checkUninterrupted()
+      } catch (error) {
+        throw isSent && !(error instanceof MspRefusal) ? new UnconfirmedSaveError(error) : error
+      }
       console.info('Configuration saved to EEPROM')
       writeAppLog(i18n.getMessage('configurationEepromSaved'))
     },

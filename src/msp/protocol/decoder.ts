@@ -168,7 +168,7 @@ export class Decoder {
   /** What arrives now is too late for the command that it answers. */
   cli_discarding = false
 
-  constructor(protected readonly link: Link) {}
+  constructor(readonly link: Link) {}
 
   get packet_error(): number {
     return useConnectionStore().packetErrors

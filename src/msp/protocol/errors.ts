@@ -39,6 +39,15 @@ export class MspCancelledError extends MspError {
   }
 }
 
+/** The board was told to store its settings, and nobody knows whether it has. */
+export class UnconfirmedSaveError extends Error {
+  override name = 'UnconfirmedSaveError'
+
+  constructor(cause: unknown) {
+    super('The flight controller has not confirmed that it has stored its settings', { cause })
+  }
+}
+
 /** A damaged answer says neither yes nor no, and asking twice does no harm. */
 export async function repeatIfDamaged<T>(ask: () => Promise<T>): Promise<T> {
   try {

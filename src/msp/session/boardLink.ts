@@ -1,4 +1,4 @@
-import { nextTick } from 'vue'
+import { nextTick, ref } from 'vue'
 import { DeviceHandler } from '@/connection/deviceHandler'
 import type { DeviceDescription } from '@/connection/deviceHandler'
 import { pause } from '@/shell/pause'
@@ -161,9 +161,16 @@ export function sendAway(rebootType: number): void {
   MSP.send_message(MspCode.MSP_REBOOT, [rebootType])
 }
 
+/** The link was lost a moment ago. The pilot who looks at this window wants its board back here. */
+export const missesBoard = ref(false)
+let missTimer: ReturnType<typeof setTimeout> | undefined
+
 /** The board has gone, and its link with it. */
 async function loseLink(clean: unknown) {
   const isWanted = lifecycle.intentionalDisconnect || Date.now() < (link.isSentAwayUntil ?? 0)
+  missesBoard.value = !isWanted && !document.hidden && DeviceHandler.devicePicker.autoConnect
+  clearTimeout(missTimer)
+  missTimer = setTimeout(() => (missesBoard.value = false), 5000)
   forgetLink()
   // A board that has stored its settings closes the link before anybody knows that it restarts.
   await pause(0)

@@ -56,7 +56,10 @@ function endWait() {
   const isInUse = lifecycle.linkOpen || connectingTo
   // Else the handshake has ended it, or the pilot, who may be connecting to another board by now.
   if (lifecycle.isRebootWindowOpen) {
-    const result = outcome()
+    const end = outcome()
+    // With auto-connect on, it is the flasher that the pilot has turned to.
+    const isTurnedAway = end === 'unwatched' && DeviceHandler.devicePicker.autoConnect
+    const result = isTurnedAway ? undefined : end
     lifecycle.concludeReboot(connectionValid, result)
     if (isInUse && result !== 'back') void closeLink()
     // Some tabs restart the board without the dialog.

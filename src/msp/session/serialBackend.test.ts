@@ -468,6 +468,20 @@ it('says that a board at an address is left to the pilot', async () => {
   expect(lifecycle).toMatchObject({ state: 'IDLE', rebootOutcome: 'unwatched' })
 })
 
+it('does not call auto-connect off when the pilot has turned to the flasher', async () => {
+  DeviceHandler.devicePicker.autoConnect = true
+  await connect({ reboot: 'drop' })
+  reboot.reinitializeConnection()
+  await wait(500)
+  switchTab('firmware_flasher')
+  await wait(3000)
+  expect(navigation.activeTab).toBe('firmware_flasher')
+  expect(lifecycle).toMatchObject({ state: 'IDLE', rebootOutcome: undefined })
+  expect(useLogStore().entries.map(({ message }) => message)).not.toContain('rebootUnwatched')
+  switchTab('landing')
+  await wait(50)
+})
+
 it('takes no board that appears while nobody looks, or that another window waits for', async () => {
   const held: { name: string }[] = []
   const locks = {
@@ -482,13 +496,23 @@ it('takes no board that appears while nobody looks, or that another window waits
   vi.stubGlobal('navigator', Object.assign(Object.create(navigator), { locks }))
   DeviceHandler.devicePicker.autoConnect = true
   await plug()
-  const appear = async () => {
-    eventBus.$emit('device-handler:auto-select-serial-device', 'ws://board')
+  DeviceHandler.devicePicker.selectedDevice = 'manual'
+  const isConnectedAfter = async (what: () => unknown) => {
+    what()
     await wait(300)
     return connection.connectionValid
   }
-  expect(await appear()).toBe(false)
+  const appear = () => eventBus.$emit('device-handler:auto-select-serial-device', 'ws://board')
+  const look = () => document.dispatchEvent(new Event('visibilitychange'))
+  expect(await isConnectedAfter(appear)).toBe(false)
+
+  // It has gone meanwhile, and another one stands in its place.
+  const opening = vi.spyOn(serial, 'connect')
+  DeviceHandler.devicePicker.selectedDevice = 'serial_9'
   hidden.mockReturnValue(false)
+  await isConnectedAfter(look)
+  expect(opening).not.toHaveBeenCalled()
+  DeviceHandler.devicePicker.selectedDevice = 'manual'
 
   connection.flashingInProgress = true
   expect(held).toHaveLength(1)
@@ -496,13 +520,15 @@ it('takes no board that appears while nobody looks, or that another window waits
   connection.flashingInProgress = false
   await wait(10)
   expect(held).toHaveLength(0)
-
-  if (claim) held.push(claim)
-  expect(await appear()).toBe(false)
+  // Those of this window are no hindrance to itself.
+  if (claim) held.push({ name: `${claim.name} of another window` })
+  expect(await isConnectedAfter(appear)).toBe(false)
   held.pop()
-  document.dispatchEvent(new Event('visibilitychange'))
-  await wait(300)
-  expect(connection.connectionValid).toBe(true)
+
+  hidden.mockReturnValue(true)
+  expect(await isConnectedAfter(appear)).toBe(false)
+  hidden.mockReturnValue(false)
+  expect(await isConnectedAfter(look)).toBe(true)
   vi.stubGlobal('navigator', browser)
 })
 

@@ -16,11 +16,12 @@ import {
   leaveLink,
   linkWasClosed,
   logHead,
+  missesBoard,
 } from './boardLink'
 import { installCliPanel } from '../cli/cliPanel'
 import { parseConnectDeeplink } from './connectDeeplink'
 import { startHandshake } from './handshake'
-import { claimBoards, isClaimed } from './otherWindows'
+import { claimBoardsWhile, isClaimed } from './otherWindows'
 import { MSP } from '../protocol/MSP'
 import { mspHelper } from '../messages/sharedMspHelper'
 
@@ -61,19 +62,28 @@ function followTransports() {
   serial.on('removedDevice', ({ path }) => deviceWasRemoved(path))
 }
 
+/** The device that has appeared while nobody looked at this window. */
+let unseenDevice: string | undefined
+
 /** Connects to the device that has just appeared, if nobody else wants it. */
 async function connectNewDevice() {
   const isBusy = ['cli', 'firmware_flasher'].includes(useNavigationStore().activeTab)
   const { cliOnlyMode } = getConfig('cliOnlyMode')
   // A board that restarts is waited for elsewhere.
   if (isBusy || cliOnlyMode || lifecycle.isRebootWindowOpen || isLeftBoard()) return
-  if (!DeviceHandler.devicePicker.autoConnect) return
+  const { autoConnect, selectedDevice } = DeviceHandler.devicePicker
+  if (!autoConnect) return
   // Every open window sees it appear. The pilot means the one that he looks at, now or next.
-  if (document.hidden) {
-    document.addEventListener('visibilitychange', connectNewDevice, { once: true })
-  } else if (!(await isClaimed())) {
-    connect({ automatic: true })
-  }
+  if (document.hidden) unseenDevice = selectedDevice
+  else if (!(await isClaimed())) connect({ automatic: true })
+}
+
+/** The pilot looks at this window again. Another board may be selected by now. */
+function connectUnseenDevice() {
+  if (document.hidden) return
+  const isStillMeant = unseenDevice === DeviceHandler.devicePicker.selectedDevice
+  unseenDevice = undefined
+  if (isStillMeant) void connectNewDevice()
 }
 
 /** Connects to the address that a link to this page names, once. */
@@ -96,8 +106,16 @@ export function initializeSerialBackend(): void {
   // To be tried from the browser's console, as MSP can.
   Object.assign(globalThis, { mspHelper })
   followTransports()
-  claimBoards()
+  const connection = useConnectionStore()
+  claimBoardsWhile(
+    () =>
+      lifecycle.isRebootWindowOpen ||
+      lifecycle.isFlashing ||
+      connection.flashingInProgress ||
+      missesBoard.value,
+  )
   eventBus.$on('device-handler:auto-select-serial-device', connectNewDevice)
+  document.addEventListener('visibilitychange', connectUnseenDevice)
   installCliPanel()
   void DeviceHandler.initialize()
   PortUsage.initialize()

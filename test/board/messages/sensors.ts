@@ -18,7 +18,7 @@ const tenthsOfDegrees = (reply: number, at: number): Setting => ({
 const uncalibrated = 1
 const calibrating = 1 << 4 // of the second byte of the reasons not to arm
 
-/** Takes its time, and then has found what the craft itself adds to the field. */
+/** Takes its time, and then has found what the craft itself adds to the field. It keeps that for good. */
 const calibrateCompass: Handler = (_, { settings, options: { compass, compassMs } }) => {
   if (!compass) return false
   const reasons = settings.read(150).subarray(20)
@@ -28,6 +28,7 @@ const calibrateCompass: Handler = (_, { settings, options: { compass, compassMs 
     const alignment = magAlignmentMatrix(settings.read(126)[2] ?? 0, null)
     const { x, y, z } = alignment ? times(alignment, compass.hardIron) : compass.hardIron
     settings.read('mag_calibration').set([x, y, z].flatMap(u16))
+    settings.save()
   }, compassMs)
   return []
 }

@@ -1,10 +1,7 @@
 import type { ProposedSliders } from '@/autotune/gainProposal'
 import { useBoardProfiles } from '@/components/tabs/shared/boardProfiles'
-import {
-  command,
-  useSaveAndReboot,
-  withSaveFailureMessage,
-} from '@/components/tabs/shared/saveRoad'
+import { withSaveFailureMessage } from '@/components/tabs/shared/saveFailure'
+import { command, useSaveAndReboot } from '@/components/tabs/shared/saveRoad'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { noteChange, unsavedSettings } from '@/msp/board/memory'
 import { MspCode } from '@/msp/protocol/codes'

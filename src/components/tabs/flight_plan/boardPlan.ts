@@ -3,7 +3,7 @@ import { runBatch } from '@/msp/cli/cliBatch'
 import { firstCliError, sendCliCommand } from '@/msp/cli/cliCommands'
 import { saveAndRebootViaCli } from '@/msp/session/reboot'
 import { i18n } from '@/shell/i18n'
-import { withSaveFailureMessage } from '../shared/saveRoad'
+import { withSaveFailureMessage } from '../shared/saveFailure'
 import { fromCommand, insertion, toCommand } from './waypoint'
 import type { Waypoint } from './waypoint'
 

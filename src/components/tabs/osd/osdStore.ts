@@ -3,10 +3,11 @@ import { computed, reactive, ref, toRefs } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { API_VERSION_1_45 } from '@/msp/board/versions'
 import { MspCode } from '@/msp/protocol/codes'
+import { repeatIfDamaged } from '@/msp/protocol/errors'
 import { MSP } from '@/msp/protocol/MSP'
 import { setupVirtualOSD } from '@/msp/session/virtualFC'
 import { useConnectionStore } from '@/shell/connection'
-import { read, repeatIfDamaged, sendAll } from '../shared/saveRoad'
+import { read, sendAll } from '../shared/saveRoad'
 import type { Message } from '../shared/saveRoad'
 import {
   demoOsd,

@@ -7,6 +7,7 @@ import { MSP } from '@/msp/protocol/MSP'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
+import { useNavigationStore } from '@/shell/tabs/navigation'
 import { pauseInterval, resumeInterval } from '@/shell/timers'
 import { runIgnoringCancel } from '../shared/saveRoad'
 
@@ -24,11 +25,10 @@ export function useAccelerometerCalibration() {
 
   async function run() {
     await mspHelper.command(MspCode.MSP_ACC_CALIBRATION, [])
-    if (isOver) return
-    writeAppLog(i18n.getMessage('initialSetupAccelCalibStarted'))
+    if (!isOver) writeAppLog(i18n.getMessage('initialSetupAccelCalibStarted'))
     await pause(2000)
-    if (isOver) return
-    resumeInterval(attitudePolling)
+    // A pilot who has left the tab may be back by now, and still sees the warning.
+    if (isOver && useNavigationStore().activeTab !== 'sensors') return
     await MSP.promise(MspCode.MSP_BOARD_INFO)
     // The board itself says whether it has worked; if not, the warning stays.
     if (!isOver && !needsAccCalibration())

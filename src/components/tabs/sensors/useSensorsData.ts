@@ -10,8 +10,10 @@ import { useDronecanDevice } from '../shared/dronecanDevice'
 import { useFeaturePort } from '../shared/featurePort'
 import { useSaveAndReboot } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
+import { followMounting, trustCompass } from './magnetometer/compassMounting'
 import { useMagOffsets } from './magnetometer/magOffsets'
 import type { Vector } from './magnetometer/matrix'
+import { turnedOffsets } from './magnetometer/turnedOffsets'
 import { loadSensorsData, readSettings, sendSensorsData, writeSettings } from './sensorsData'
 import type { SensorSettings } from './sensorsData'
 
@@ -33,7 +35,9 @@ export function useSensorsData() {
   const opticalFlow = useFeaturePort({ setting: 'opticalflow_uart' })
   const dronecan = useDronecanDevice(() => usesDronecan.value)
 
-  const magOffsets = useMagOffsets()
+  const magOffsets = useMagOffsets((offsets) =>
+    turnedOffsets(offsets, loaded.value, tab.settings.value),
+  )
   const others = [rangefinder, opticalFlow, dronecan]
 
   const tab = useSettingsTab({
@@ -49,8 +53,9 @@ export function useSensorsData() {
       writeSettings(board, settings)
       await sendSensorsData()
     },
-    async keep() {
+    async keep(saved) {
       await saveAndReboot()
+      followMounting(loaded.value, saved)
       writeAppLog(i18n.getMessage('sensorConfigSaved'))
     },
   })
@@ -95,7 +100,10 @@ export function useSensorsData() {
     const hasOthers = others.some(({ changed }) => changed)
     const { known } = magOffsets
     const before = show(found)
-    if (await tab.save()) return true
+    if (await tab.save()) {
+      trustCompass(loaded.value.boardAlignment)
+      return true
+    }
     show(before)
     // It was ended before the board heard anything.
     if (!known || !unsavedSettings()) return false

@@ -17,7 +17,8 @@ import { useConnectionStore } from '@/shell/connection'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { errorText } from '@/shell/errorText'
 import { i18n, t } from '@/shell/i18n'
-import { useSaveRunner, withSaveFailureMessage } from './saveRoad'
+import { withSaveFailureMessage } from './saveFailure'
+import { useSaveRunner } from './saveRoad'
 
 /** Tells why something cannot be done. The text may hold HTML. */
 export const warn = (text: string) =>

@@ -6,7 +6,8 @@ import { isMspCancelledError } from '@/msp/protocol/errors'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
-import { command, read, withSaveFailureMessage } from './saveRoad'
+import { withSaveFailureMessage } from './saveFailure'
+import { command, read } from './saveRoad'
 
 /**
  * Of some settings the board keeps several sets, and uses one. A switch of the radio can change it at

@@ -15,24 +15,3 @@ export function geomagneticField(latitude: number, longitude: number): Geomagnet
   if (!Number.isFinite(f)) throw new Error(`No magnetic field at ${latitude}, ${longitude}`)
   return { declination, inclination, fieldStrength: Math.round(f) }
 }
-
-let last: GeomagneticField | null = null
-
-/** The last field that was found, by whomever. */
-export const lastGeomagneticField = () => last
-
-/** For one whose place was wrong. */
-export const forgetGeomagneticField = () => (last = null)
-
-export function lookupGeomagneticField(
-  latitude: number,
-  longitude: number,
-): GeomagneticField | null {
-  try {
-    last = geomagneticField(latitude, longitude)
-    return last
-  } catch (error) {
-    console.warn('The magnetic field is unknown:', error)
-    return null
-  }
-}

@@ -1,3 +1,4 @@
+import { UnconfirmedSaveError } from '@/msp/protocol/errors'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 
@@ -15,5 +16,16 @@ export function withSaveFailureMessage(error: unknown, message: string): SaveFai
 /** Tells the pilot, wherever he is, what went wrong. */
 export function tellFailure(error: unknown): void {
   const { saveFailureMessage } = Object(error) as SaveFailure
-  writeAppLog(saveFailureMessage ?? i18n.getMessage('configurationSaveFailed'), { failure: true })
+  const text =
+    error instanceof UnconfirmedSaveError
+      ? i18n.getMessage('saveUnconfirmed')
+      : (saveFailureMessage ?? i18n.getMessage('configurationSaveFailed'))
+  writeAppLog(text, { failure: true })
+}
+
+/** The link was lost during a save. What step that was matters less than what the board has now. */
+export function tellCutOff(error: unknown): void {
+  const isUnsure = error instanceof UnconfirmedSaveError
+  const text = isUnsure ? 'saveCutOffUnconfirmed' : 'saveCutOff'
+  writeAppLog(i18n.getMessage(text), { failure: true })
 }

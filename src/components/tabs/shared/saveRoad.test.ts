@@ -10,6 +10,7 @@ import { MSP } from '@/msp/protocol/MSP'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { useLogStore } from '@/shell/log/store'
+import { withSaveFailureMessage } from './saveFailure'
 import {
   read,
   runIgnoringCancel,
@@ -18,7 +19,6 @@ import {
   useDirtyTracker,
   useSaveAndReboot,
   useSaveRunner,
-  withSaveFailureMessage,
 } from './saveRoad'
 
 const reboot = vi.hoisted(() => vi.fn())
@@ -32,7 +32,7 @@ i18n.addResources({
   armingDisabled: 'arming off',
   configurationEepromSaved: 'saved',
   configurationSaveFailed: 'failed',
-  saveCutOff: 'cut off',
+  saveUnconfirmed: 'not confirmed',
 })
 const log = useLogStore()
 const told = () => log.entries.map(({ message }) => message)
@@ -90,7 +90,6 @@ it.each([
     error: withSaveFailureMessage('no', 'It failed'),
     expected: ['It failed'],
   },
-  { what: 'a lost link', error: new MspCancelledError('closed'), expected: ['cut off'] },
 ])('tells that a save has failed with $what', async ({ error, expected }) => {
   const onError = vi.fn()
   const { isSaving, runSave } = useSaveRunner()
@@ -166,17 +165,22 @@ it('never writes what the board has not told, and fails when it refuses what it 
 })
 
 const codes = [MspCode.MSP_EEPROM_WRITE]
-it.each<{ board: string; faults: Faults; writes: number; saved: boolean }>([
-  { board: 'saves', faults: {}, writes: 1, saved: true },
-  { board: 'refuses', faults: { unsupported: { codes } }, writes: 1, saved: false },
-  { board: 'says nothing', faults: { silent: { codes } }, writes: 3, saved: false },
+it.each<{ board: string; faults: Faults; writes: number; told: string }>([
+  { board: 'saves', faults: {}, writes: 1, told: 'saved' },
+  { board: 'refuses', faults: { unsupported: { codes } }, writes: 1, told: 'failed' },
+  { board: 'says nothing', faults: { silent: { codes } }, writes: 3, told: 'not confirmed' },
   {
     board: 'is misheard once',
     faults: { badChecksum: { codes, times: 1 } },
     writes: 2,
-    saved: true,
+    told: 'saved',
   },
-  { board: 'is never understood', faults: { badChecksum: { codes } }, writes: 2, saved: false },
+  {
+    board: 'is never understood',
+    faults: { badChecksum: { codes } },
+    writes: 2,
+    told: 'not confirmed',
+  },
 ])('restarts the board only with its settings saved: it $board', async (expected) => {
   const board = await connectMsp({ faults: expected.faults })
   const { dirty, markClean } = useDirtyTracker(() => 'new')
@@ -195,11 +199,11 @@ it.each<{ board: string; faults: Faults; writes: number; saved: boolean }>([
   })
   await vi.advanceTimersByTimeAsync(4000)
 
-  const { saved } = expected
+  const saved = expected.told === 'saved'
   expect(isSaving.value).toBe(false)
   expect(dirty.value).toBe(!saved)
   expect(reboot).toHaveBeenCalledTimes(saved ? 1 : 0)
-  expect(told()).toEqual(['arming off', saved ? 'saved' : 'failed'])
+  expect(told()).toEqual(['arming off', expected.told])
   expect(board.requests.map(({ code }) => code)).toEqual([
     MspCode.MSP_SET_ARMING_DISABLED,
     ...Array(expected.writes).fill(MspCode.MSP_EEPROM_WRITE),

@@ -8,14 +8,12 @@ import { MspCode } from '@/msp/protocol/codes'
 import { isMspCancelledError, repeatIfDamaged } from '@/msp/protocol/errors'
 import { MSP } from '@/msp/protocol/MSP'
 import { reinitializeConnection } from '@/msp/session/reboot'
-import { useConnectionStore } from '@/shell/connection'
+import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { tabSwitchCleanup } from '@/shell/tabs/switchTab'
-import { tellFailure, withSaveFailureMessage } from './saveFailure'
-
-export { repeatIfDamaged, tellFailure, withSaveFailureMessage }
+import { tellCutOff, tellFailure } from './saveFailure'
 
 /**
  * The pieces from which every tab puts together how it loads and saves. One whose settings go to the
@@ -155,16 +153,19 @@ export function useSaveRunner() {
     }
     isSaving.value = true
     useConnectionStore().connectLock = true
+    const lifecycle = getConnectionLifecycle()
+    const wasLinked = lifecycle.linkOpen
     try {
       await task()
       if (exchanges === 'all') completeChange()
       return true
     } catch (error) {
       if (exchanges === 'setting') completeChange()
-      // No tab can be left while it saves: the link was lost.
-      const isCutOff = isMspCancelledError(error)
+      // The error does not tell: it may be of a step that ended because of the one before.
+      const isCutOff = wasLinked && !lifecycle.linkOpen
       console[isCutOff ? 'warn' : 'error']('Save failed:', error)
-      tellFailure(isCutOff ? withSaveFailureMessage(error, i18n.getMessage('saveCutOff')) : error)
+      if (isCutOff && exchanges !== 'reading') tellCutOff(error)
+      else tellFailure(error)
       onError?.(error)
       return false
     } finally {
@@ -176,7 +177,7 @@ export function useSaveRunner() {
 }
 
 /** Makes the board keep its settings. Fails when it refuses, or says nothing. */
-const saveToEeprom = () => repeatIfDamaged(() => mspHelper.writeConfiguration())
+const saveToEeprom = () => mspHelper.writeConfiguration()
 
 /** The link must be free to close. */
 function reboot(): void {

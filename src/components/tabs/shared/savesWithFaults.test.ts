@@ -5,8 +5,12 @@ import { effectScope } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import { unsavedSettings } from '@/msp/board/memory'
 import { MspCode, mspCodeName } from '@/msp/protocol/codes'
+import { forgetLink } from '@/msp/session/boardLink'
+import { getConnectionLifecycle } from '@/shell/connection'
+import { useLogStore } from '@/shell/log/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { useMotorSettings } from '../motors/useMotorSettings'
+import { usePidTuning } from '../pid_tuning/usePidTuning'
 import { usePowerData } from '../power/usePowerData'
 import { useReceiverSettings } from '../receiver/useReceiverSettings'
 import { useSensorsData } from '../sensors/useSensorsData'
@@ -37,7 +41,12 @@ const tabs = {
   },
   sensors() {
     const tab = useSensorsData()
-    return { ...tab, edit: () => (tab.settings.value.boardAlignment.yaw = 77) }
+    const edit = () => {
+      tab.settings.value.boardAlignment.yaw = 77
+      // It goes by the command line.
+      tab.magOffsets.chosen.x = 55
+    }
+    return { ...tab, edit }
   },
   servos() {
     const tab = useServoSettings()
@@ -46,6 +55,11 @@ const tabs = {
   motors() {
     const tab = useMotorSettings()
     return { ...tab, edit: () => (tab.settings.value.motor.motor_poles = 26) }
+  },
+  pid_tuning() {
+    const { frame, board } = usePidTuning(() => {})
+    const edit = () => (board.rcTuning.RC_EXPO = 0.55)
+    return { frame, reload: frame.onLoad, save: frame.onSave, edit }
   },
 }
 /** The one that the pilot goes on in. */
@@ -79,7 +93,8 @@ async function settled<T>(work: Promise<T>): Promise<T> {
 async function start(name: keyof typeof tabs) {
   localStorage.clear()
   const board = await connectMsp({ api: '1.49' })
-  board.store.config.deviceIdentifier = 'one'
+  // It has a compass.
+  Object.assign(board.store.config, { deviceIdentifier: 'one', activeSensors: 0b100111 })
   const tab = await open<Tab & { edit: () => void }>(name, tabs[name])
   tab.edit()
   board.requests.length = 0
@@ -142,3 +157,43 @@ it('a single setting of the same tab does not take half a save along, and readin
   expect(await settled(runSave(async () => {}, { exchanges: 'reading' }))).toBe(true)
   expect([unsavedSettings()?.change, stored()]).toEqual(['part', before])
 })
+
+it.each(Object.keys(tabs) as (keyof typeof tabs)[])(
+  'at whatever message of a save in the %s tab the link is lost, the pilot knows what was saved',
+  async (name) => {
+    const seen = new Set<string>()
+    let isCut = true
+    for (let at = 0; isCut; at++) {
+      const { board, tab, stored } = await start(name)
+      getConnectionLifecycle().setLinkOpen(true)
+      useLogStore().clear()
+      const before = stored()
+      const receive = board.receive.bind(board)
+      let messages = 0
+      // The board still hears this one.
+      board.receive = (bytes) => {
+        if (messages++ === at) {
+          board.cable.connected = false
+          forgetLink()
+        }
+        receive(bytes)
+      }
+      const isSaved = await settled(tab.save())
+      isCut = messages > at
+      const told = useLogStore()
+        .entries.map(({ message }) => message)
+        .filter((text) => /^saveCutOff|Failed$|EepromSaved$/.test(text))
+      // The board has stored them then, but the message may as well have been lost on its way.
+      const isUnsure = board.requests.at(-1)?.code === MspCode.MSP_EEPROM_WRITE && !isSaved
+      const truth = isUnsure ? 'saveCutOffUnconfirmed' : 'saveCutOff'
+      const isStored = stored() !== before
+      expect([at, isStored, told]).toEqual([
+        at,
+        isSaved || isUnsure,
+        [isSaved ? 'configurationEepromSaved' : truth],
+      ])
+      for (const text of told) seen.add(text)
+    }
+    expect([...seen]).toEqual(['saveCutOff', 'saveCutOffUnconfirmed', 'configurationEepromSaved'])
+  },
+)

@@ -6,13 +6,8 @@ import { dropRefusedEntries, hasRefusedEntry } from '@/shell/ui/entries'
 import type { BoardProfiles, ProfileKind } from './boardProfiles'
 import type { FeaturePort } from './featurePort'
 import { usePortConflicts } from './portConflicts'
-import {
-  runIgnoringCancel,
-  tellFailure,
-  useDirtyTracker,
-  useSaveAndReboot,
-  useSaveRunner,
-} from './saveRoad'
+import { tellFailure } from './saveFailure'
+import { runIgnoringCancel, useDirtyTracker, useSaveAndReboot, useSaveRunner } from './saveRoad'
 import type { DirtyTracker } from './saveRoad'
 
 /** Settings beside the others, which the board keeps under names of their own. */

@@ -1,4 +1,5 @@
 import {
+  downward,
   eulerToMatrix,
   length,
   matrixToEuler,
@@ -87,12 +88,6 @@ const unit = (vector: Vector): [number, number, number] => {
   return [vector.x / by, vector.y / by, vector.z / by]
 }
 
-/** Where down is for a craft held so. The board counts its pitch positive with the nose down. */
-function downward(roll: number, pitch: number): [number, number, number] {
-  const [r, p] = [roll * radians, pitch * radians]
-  return [Math.sin(p), Math.cos(p) * Math.sin(r), Math.cos(p) * Math.cos(r)]
-}
-
 /**
  * The angle between the turned field and the vertical has a cosine that is linear in the turning
  * matrix. Its nine factors are all that the search needs of a sample.
@@ -101,7 +96,8 @@ function toFactors(samples: readonly AlignmentSample[]): Float64Array {
   return Float64Array.from(
     samples.flatMap(({ m_cal: [x, y, z], roll, pitch }) => {
       const field = unit({ x, y, z })
-      return downward(roll, pitch).flatMap((down) => field.map((part) => down * part))
+      const down = downward({ roll, pitch })
+      return [down.x, down.y, down.z].flatMap((along) => field.map((part) => along * part))
     }),
   )
 }

@@ -1,16 +1,20 @@
 // @vitest-environment jsdom
 import '@/shell/storeRoot'
 import { afterEach, expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
-import { u16 } from '../../../../../test/board/bytes'
+import { createApp, ref, type App } from 'vue'
+import { readU16, u16 } from '../../../../../test/board/bytes'
 import { connectMsp } from '../../../../../test/board/connectMsp'
 import type { Options } from '../../../../../test/board/core'
 import type { Attitude } from '../../../../../test/board/motion'
 import { unsavedSettings } from '@/msp/board/memory'
+import { MSP } from '@/msp/protocol/MSP'
 import { useNavigationStore } from '@/shell/tabs/navigation'
+import { geomagneticField } from '../../shared/geomagneticField'
 import { useSensorsData } from '../useSensorsData'
-import type { LocalField } from './localField'
-import { eulerToMatrix, times } from './matrix'
+import { isCompassInDoubt } from './compassMounting'
+import { useLocalField } from './localField'
+import { eulerToMatrix, times, type Angles } from './matrix'
+import type { Position } from './position'
 import { useGuidedCalibration } from './useGuidedCalibration'
 import { useMagCalibration } from './useMagCalibration'
 
@@ -27,17 +31,35 @@ const tumbling = (ms: number): Attitude => ({
   heading: (ms / 41) % 360,
 })
 
-const inclination = 64
+/** Where the board's own receiver says that it is. */
+const here = { lat: 46.204412, lon: 6.143158 }
+const { declination, inclination } = geomagneticField(here.lat, here.lon)
 const compass = {
   mounting: eulerToMatrix(180, 0, 90), // CW 90° flip
   hardIron: { x: 120, y: -60, z: 35 },
-  softIron: { x: 1.1, y: 1, z: 0.95 },
+  softIron: { x: 1, y: 1, z: 1 },
   inclination,
   strength: 480,
 }
 
-const scopes: ReturnType<typeof effectScope>[] = []
-afterEach(() => scopes.splice(0).forEach((scope) => scope.stop()))
+/** What the device and the network say. */
+const told: { device?: Position; network?: Position } = {}
+vi.mock('../../shared/devicePosition', () => ({
+  async locateDevice() {
+    if (!told.device) throw new Error('Not allowed')
+    return { latitude: told.device.lat, longitude: told.device.lon }
+  },
+}))
+vi.mock('../../shared/ipLocation', () => ({ lookupIpLocation: async () => told.network ?? null }))
+
+const apps: App[] = []
+afterEach(() => {
+  for (const app of apps.splice(0)) app.unmount()
+  delete told.device
+  delete told.network
+  // What was found for one board holds for the next, for a while.
+  vi.setSystemTime(Date.now() + 4_000_000)
+})
 
 async function settled<T>(work: Promise<T>): Promise<T> {
   let isDone = false
@@ -46,36 +68,70 @@ async function settled<T>(work: Promise<T>): Promise<T> {
   return work
 }
 
-async function openSensors(options: Partial<Options> = {}, dip = inclination) {
+async function openSensors(options: Partial<Options> = {}) {
   localStorage.clear()
-  const board = await connectMsp({ api: '1.48', compass, attitude: tumbling, ...options })
+  const board = await connectMsp({
+    api: '1.48',
+    gps: true,
+    compass,
+    attitude: tumbling,
+    ...options,
+  })
   const begun = Date.now()
   vi.spyOn(board, 'now', 'get').mockImplementation(() => Date.now() - begun)
   board.store.config.deviceIdentifier = 'one'
   board.store.config.activeSensors = 0b100111
   useNavigationStore().activeTab = 'sensors'
 
-  const field = { declination: 2.5, inclination: dip, fieldStrength: 48_000 }
-  const forget = vi.fn()
-  const local = { field, forget, findReference: async () => field } as unknown as LocalField
-  const scope = effectScope()
-  scopes.push(scope)
-  const opened = scope.run(() => {
+  const setup = () => {
     const tab = useSensorsData()
     const calibration = useMagCalibration(tab.magOffsets, () => {})
+    const local = useLocalField(ref(0), false)
+    const loaded = () => tab.loaded.value
+    const edited = () => tab.settings.value
     const save = tab.saveCalibration
-    const guide = useGuidedCalibration({ calibration, local, loaded: () => tab.loaded.value, save })
-    return { tab, calibration, guide }
-  })
+    const guide = useGuidedCalibration({ calibration, local, loaded, edited, save })
+    return { tab, calibration, local, guide }
+  }
+  let opened: ReturnType<typeof setup> | undefined
+  const app = createApp({ setup: () => ((opened = setup()), () => null) })
+  apps.push(app)
+  app.mount(document.createElement('div'))
   if (!opened) throw new Error('The tab does not open')
   await settled(opened.tab.reload())
-  return { ...opened, board, forget }
+  return { ...opened, board }
+}
+type Sensors = Awaited<ReturnType<typeof openSensors>>
+
+async function calibrate({ guide }: Sensors, ms = 40_000) {
+  await settled(guide.start())
+  await vi.advanceTimersByTimeAsync(ms)
+  await settled(guide.compute())
 }
 
-async function calibrate({ guide }: Awaited<ReturnType<typeof openSensors>>) {
-  await settled(guide.start())
-  await vi.advanceTimersByTimeAsync(40_000)
-  await settled(guide.compute())
+/** How far the heading is off, at worst, once the board goes by what it has stored. */
+async function headingError({ board }: Sensors): Promise<number> {
+  board.settings.load()
+  // What a slow link still carries was felt before.
+  await vi.advanceTimersByTimeAsync(1000)
+  let worst = 0
+  for (const [roll, pitch, heading] of [
+    [0, 0, 0],
+    [0, 0, 130],
+    [25, 0, 70],
+    [-15, -20, 250],
+  ] as const) {
+    board.options.attitude = () => ({ roll, pitch, heading })
+    await settled(Promise.all([MSP.promise(108), MSP.promise(102)]))
+    const [r = 0, p = 0] = board.store.sensorData.kinematics
+    const [x = 0, y = 0, z = 0] = board.store.sensorData.magnetometer
+    const level = times(eulerToMatrix(r, -p, 0), { x, y, z })
+    const north = (Math.atan2(-level.y, level.x) * 180) / Math.PI
+    const kept = ((readU16(board.settings.read(133), 0) << 16) >> 16) / 10
+    const error = north + kept - heading - declination
+    worst = Math.max(worst, Math.abs(((error + 900) % 360) - 180))
+  }
+  return worst
 }
 
 const calibrationOf = (settings: Record<number | string, Uint8Array | undefined>) =>
@@ -89,25 +145,142 @@ it.each<[string, Partial<Options>]>([
   const sensors = await openSensors(options)
   Object.assign(sensors.board.faults, faults)
   // Others ask for the attitude, too.
-  const { MSP } = await import('@/msp/protocol/MSP')
   const others = setInterval(() => MSP.send_message(108), 33)
   await calibrate(sensors)
   clearInterval(others)
   const { result } = sensors.guide
-  expect(result).toMatchObject({ label: 'CW 90° flip' })
+  expect(result).toMatchObject({ label: 'CW 90° flip', place: { source: 'gps' } })
   expect(result?.quality.meanResidualDeg).toBeLessThan(0.5)
-  const wanted = times(compass.mounting, compass.hardIron)
-  for (const axis of ['x', 'y', 'z'] as const)
-    expect(Math.abs((result?.offsets[axis] ?? 0) - wanted[axis])).toBeLessThan(5)
+  await settled(sensors.guide.apply())
+  Object.assign(sensors.board.faults, { delay: undefined })
+  expect(await headingError(sensors)).toBeLessThan(1)
 })
 
-it('offers nothing that does not fit the field of the place', async () => {
-  const sensors = await openSensors({}, -inclination)
+/** The field dips there as it does here, but north is elsewhere. */
+const alike = { lat: 46.4, lon: 60 }
+const typed = (place: Position) => `${place.lat}, ${place.lon}`
+
+it.each<[string, Position, looksRight: boolean]>([
+  ['dips alike', alike, true],
+  ['is the other way up', { ...here, lat: -here.lat }, false],
+])(
+  'stores nothing for a wrong place whose field %s, until it is corrected',
+  async (_, wrong, looksRight) => {
+    const sensors = await openSensors({ gps: false })
+    const { board, guide, local } = sensors
+    told.network = wrong
+    const before = calibrationOf(board.settings.stored)
+    await calibrate(sensors)
+    expect(guide.result !== null).toBe(looksRight)
+    await settled(guide.apply())
+    expect(calibrationOf(board.settings.stored)).toEqual(before)
+
+    for (const place of [wrong, here]) {
+      guide.correctPlace()
+      expect(local.answer(typed(place))).toBeUndefined()
+      await vi.advanceTimersByTimeAsync(100)
+      await settled(guide.apply())
+      // Nobody but the pilot says so: he has to look at it once more.
+      expect(calibrationOf(board.settings.stored)).toEqual(before)
+    }
+    guide.confirmPlace(true)
+    await settled(guide.apply())
+    expect(await headingError(sensors)).toBeLessThan(1)
+  },
+)
+
+it('goes only by the board alignment that the flight controller has', async () => {
+  const sensors = await openSensors()
+  const { board, guide, tab, calibration } = sensors
+  const before = calibrationOf(board.settings.stored)
+  const mounting = { ...tab.settings.value.boardAlignment }
+  const type = (yaw: number) => (tab.settings.value.boardAlignment.yaw = yaw)
+
+  type(mounting.yaw + 90)
   await calibrate(sensors)
-  expect(sensors.guide).toMatchObject({ result: null, badError: expect.any(Number) })
-  expect(sensors.calibration.phase).toBe('collecting')
-  // Or the same wrong place would spoil the next attempt.
-  expect(sensors.forget).toHaveBeenCalled()
+  expect(guide.obstacles).toHaveLength(1)
+  expect(calibration.phase).toBe('idle')
+
+  type(mounting.yaw)
+  await calibrate(sensors)
+  type(mounting.yaw + 90)
+  await settled(guide.apply())
+  expect(calibrationOf(board.settings.stored)).toEqual(before)
+
+  type(mounting.yaw)
+  await settled(guide.apply())
+  expect(await headingError(sensors)).toBeLessThan(1)
+})
+
+it('asks the device before it goes by what the network guesses', async () => {
+  const sensors = await openSensors({ gps: false })
+  told.network = alike
+  told.device = here
+  await calibrate(sensors)
+  expect(sensors.guide).toMatchObject({ result: { place: { source: 'device' } }, canApply: true })
+})
+
+/** Does what the steps say, a little late. */
+function obeying(ms: number): Attitude {
+  const level = { roll: 0, pitch: 0, heading: (ms / 25) % 360 }
+  const steps = [{}, { pitch: 50 }, { pitch: -50 }, { roll: -50 }, { roll: 50 }, { roll: 180 }]
+  const step = steps[Math.max(0, Math.floor((ms - 1500) / 9000))]
+  return step ? { ...level, ...step } : tumbling(ms)
+}
+
+it.each<[string, Partial<Angles>, isFound: boolean]>([
+  ['as the board believes', {}, true],
+  ['an eighth of a turn further', { yaw: 90 }, false],
+  ['backwards', { yaw: 225 }, false],
+  ['upside down', { roll: 182 }, false],
+  ['upright', { pitch: 87 }, false],
+])('notices by the steps whether the board sits %s', async (_, mounting, isFound) => {
+  const sensors = await openSensors({
+    attitude: obeying,
+    mounting: { roll: 2, pitch: -3, yaw: 45, ...mounting },
+  })
+  await calibrate(sensors, 72_000)
+  expect(sensors.guide.result !== null).toBe(isFound)
+  expect(sensors.guide.refusal === '').toBe(isFound)
+  await settled(sensors.guide.apply())
+  if (isFound) expect(await headingError(sensors)).toBeLessThan(1)
+})
+
+it('tells when the compass was calibrated under another board alignment', async () => {
+  // It sits a quarter turn further than the board believes.
+  const sensors = await openSensors({ mounting: { roll: 2, pitch: -3, yaw: 135 } })
+  const { board, guide, tab } = sensors
+  await calibrate(sensors)
+  await settled(guide.apply())
+  const save = async (yaw: number) => {
+    await settled(tab.reload())
+    tab.settings.value.boardAlignment.yaw = yaw
+    await settled(tab.save())
+    await settled(tab.reload())
+    return isCompassInDoubt(tab.loaded.value.boardAlignment)
+  }
+  expect(await save(46)).toBe(false)
+  expect(await save(135)).toBe(true)
+  expect(await headingError(sensors)).toBeGreaterThan(80)
+  expect(await save(45 + 360)).toBe(false)
+  expect(await save(135)).toBe(true)
+
+  board.options.attitude = tumbling
+  await calibrate(sensors)
+  await settled(guide.apply())
+  expect(isCompassInDoubt(tab.loaded.value.boardAlignment)).toBe(false)
+  expect(await headingError(sensors)).toBeLessThan(1)
+})
+
+it('does not promise a declination that the board does not take', async () => {
+  const sensors = await openSensors({ faults: { unsupported: { codes: [133, 224] } } })
+  const { board, guide } = sensors
+  const before = calibrationOf(board.settings.stored)
+  await calibrate(sensors)
+  expect(guide.keepsDeclination).toBe(false)
+  await settled(guide.apply())
+  const after = calibrationOf(board.settings.stored)
+  expect(after.map((part, i) => String(part) !== String(before[i]))).toEqual([true, false, true])
 })
 
 it.each([
@@ -144,4 +317,24 @@ it('saves typed offsets with all the rest', async () => {
   expect(tab.frame.dirty).toBe(true)
   expect(await settled(tab.save())).toBe(true)
   expect([...(board.settings.stored.mag_calibration ?? [])].slice(2, 4)).toEqual([77, 0])
+})
+
+it('turns the offsets with an alignment that the pilot enters', async () => {
+  const { board, tab } = await openSensors()
+  const offsets = () => [
+    ...new Int16Array(Uint8Array.from(board.settings.live.mag_calibration ?? []).buffer),
+  ]
+  const chip = { x: 12, y: -40, z: 7 }
+  board.settings.read(126)[2] = 1 // CW 0°
+  await settled(tab.reload())
+  tab.settings.value.sensorAlignment.align_mag = 6 // CW 90° flip
+  // The first attempt gets as far as the offsets.
+  board.faults.unsupported = { codes: [250] }
+  expect(await settled(tab.save())).toBe(false)
+  const { x, y, z } = times(compass.mounting, chip)
+  expect(offsets()).toEqual([x, y, z].map(Math.round))
+  tab.settings.value.sensorAlignment.align_mag = 3 // CW 180°
+  board.faults.unsupported = undefined
+  expect(await settled(tab.save())).toBe(true)
+  expect(offsets()).toEqual([-12, 40, 7])
 })

@@ -14,17 +14,18 @@ let declination: number
 vi.mock('./position', async (original) => ({
   ...(await original()),
   readBoardPosition: async () => null,
-  findPosition: async () => place,
+  findPosition: async () => place && [place, 'network'],
 }))
 vi.mock('../../shared/geomagneticField', () => ({
-  lastGeomagneticField: () => null,
-  lookupGeomagneticField: () => ({ declination, inclination: 62.24, fieldStrength: 48_000 }),
+  geomagneticField: () => ({ declination, inclination: 62.24, fieldStrength: 48_000 }),
 }))
 
 /** Opens the box for a board that keeps this declination, at a place that has that one. */
 async function open(kept: number, there: number, isKnown = true) {
   place = isKnown ? { lat: 47, lon: 8 } : null
   declination = there
+  // Nobody relies on where he was found an hour ago.
+  vi.setSystemTime(Date.now() + 4_000_000)
   const saved = ref(kept)
   let local: LocalField | undefined
   const app = createApp({ setup: () => ((local = useLocalField(saved, true)), () => null) })

@@ -2,20 +2,33 @@ import { computed, onMounted, onScopeDispose, reactive, ref, shallowRef } from '
 import type { Ref } from 'vue'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
+import { geomagneticField, type GeomagneticField } from '../../shared/geomagneticField'
 import {
-  forgetGeomagneticField,
-  lastGeomagneticField,
-  lookupGeomagneticField,
-  type GeomagneticField,
-} from '../../shared/geomagneticField'
-import { findPosition, parseLatLon, readBoardPosition } from './position'
+  findPosition,
+  parseLatLon,
+  readBoardPosition,
+  type Position,
+  type PositionSource,
+} from './position'
 
 export const toTenths = (value: number) => Math.round(value * 10) / 10
 
-/** What the pilot is asked when nobody knows where he is. */
+/** Where the craft is, who says so, and the Earth's field there. */
+export interface Place {
+  position: Position
+  source: PositionSource
+  field: GeomagneticField
+}
+
+/** The pilot need not be found again for each craft, unless he may have travelled since. */
+let last: { place: Place; at: number } | undefined
+const staysMs = 3_600_000
+const lastPlace = () => (last && Date.now() - last.at < staysMs ? last.place : null)
+
+/** What the pilot is asked for his location for. */
 interface PositionQuestion {
   confirmText: string
-  then: (field: GeomagneticField) => unknown
+  then: (place: Place) => unknown
 }
 
 /**
@@ -23,7 +36,7 @@ interface PositionQuestion {
  * where the board keeps one.
  */
 export function useLocalField(declination: Ref<number>, isKept: boolean) {
-  const field = shallowRef<GeomagneticField | null>(null)
+  const place = shallowRef<Place | null>(null)
   const isDetecting = ref(false)
   const notice = ref('')
   const drift = ref('')
@@ -32,24 +45,40 @@ export function useLocalField(declination: Ref<number>, isKept: boolean) {
   let isOver = false
   onScopeDispose(() => (isOver = true))
 
-  /** Without `ask`, only what can be known without a question. */
-  async function findField(ask: boolean): Promise<GeomagneticField | null> {
-    const position = await findPosition(ask, () => isOver)
-    const found = position && lookupGeomagneticField(position.lat, position.lon)
-    if (found) field.value = found
-    return found
+  /** Gives nothing where the field is unknown. */
+  function settle(position: Position, source: PositionSource): Place | null {
+    try {
+      const field = geomagneticField(position.lat, position.lon)
+      place.value = { position, source, field }
+      last = { place: place.value, at: Date.now() }
+      return place.value
+    } catch (error) {
+      console.warn('The magnetic field is unknown:', error)
+      return null
+    }
   }
 
-  /** What the board says now counts more than what was found before. */
-  async function findReference(ask: boolean): Promise<GeomagneticField | null> {
+  /** Without `ask`, only what can be known without a question. */
+  async function findPlace(ask: boolean): Promise<Place | null> {
+    const found = await findPosition(ask, () => isOver)
+    return found && settle(...found)
+  }
+
+  /**
+   * What the board says now counts more than what was found before. Of a network's guess, the device is
+   * asked first, once it may be.
+   */
+  async function findReference(ask: boolean): Promise<Place | null> {
     const position = await readBoardPosition()
-    if (position) field.value = lookupGeomagneticField(position.lat, position.lon) ?? field.value
-    return field.value ?? (isOver ? null : await findField(ask))
+    if (position) settle(position, 'gps')
+    const isEnough = place.value && !(ask && place.value.source === 'network')
+    if (!isEnough && !isOver) await findPlace(ask)
+    return place.value
   }
 
   /** Fills in what is missing, and only tells of what differs. */
-  function compare(found: GeomagneticField) {
-    const detected = toTenths(found.declination)
+  function compare({ field }: Place) {
+    const detected = toTenths(field.declination)
     const saved = declination.value
     if (saved === 0 && detected !== 0) {
       declination.value = detected
@@ -59,35 +88,33 @@ export function useLocalField(declination: Ref<number>, isKept: boolean) {
     }
   }
 
-  function take(found: GeomagneticField) {
-    field.value = found
-    declination.value = toTenths(found.declination)
+  function takeDeclination({ field }: Place) {
+    declination.value = toTenths(field.declination)
     drift.value = ''
     writeAppLog(
       i18n.getMessage('configurationMagDeclinationSet', { declination: declination.value }),
     )
   }
 
-  function askForPosition(next: PositionQuestion) {
-    question.value = next
+  function askForPosition(next?: PositionQuestion) {
+    question.value = next ?? { confirmText: t('sensorConfigMagUpdate'), then: takeDeclination }
   }
 
   async function detect() {
     if (isDetecting.value) return
     isDetecting.value = true
-    const found = await findField(true)
+    const found = await findPlace(true)
     isDetecting.value = false
-    if (found) take(found)
-    else askForPosition({ confirmText: t('sensorConfigMagUpdate'), then: take })
+    if (found) takeDeclination(found)
+    else askForPosition()
   }
 
   /** Gives what is wrong with the answer. */
   function answer(text: string): string | undefined {
     const position = parseLatLon(text)
     if (!position) return t('magCalibrationManualLocationInvalid')
-    const found = lookupGeomagneticField(position.lat, position.lon)
+    const found = settle(position, 'pilot')
     if (!found) return t('magCalibrationManualLocationFailed')
-    field.value = found
     const next = question.value?.then
     question.value = undefined
     next?.(found)
@@ -96,14 +123,15 @@ export function useLocalField(declination: Ref<number>, isKept: boolean) {
 
   onMounted(async () => {
     if (!isKept) return
-    field.value = lastGeomagneticField()
-    const found = field.value ?? (await findField(false))
+    place.value = lastPlace()
+    const found = place.value ?? (await findPlace(false))
     if (found) compare(found)
   })
 
   return reactive({
-    field,
-    inclination: computed(() => field.value && toTenths(field.value.inclination)),
+    place,
+    field: computed(() => place.value?.field),
+    inclination: computed(() => place.value && toTenths(place.value.field.inclination)),
     isDetecting,
     notice,
     drift,
@@ -112,10 +140,6 @@ export function useLocalField(declination: Ref<number>, isKept: boolean) {
     askForPosition,
     detect,
     answer,
-    forget() {
-      field.value = null
-      forgetGeomagneticField()
-    },
     dropQuestion: () => (question.value = undefined),
     dismiss: () => (notice.value = drift.value = ''),
   })

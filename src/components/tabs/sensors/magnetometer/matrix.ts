@@ -64,6 +64,12 @@ export function eulerToMatrix(roll: number, pitch: number, yaw: number): Matrix 
   ]
 }
 
+/** Where down is for a craft held so. The board counts its pitch positive with the nose down. */
+export function downward({ roll, pitch }: { roll: number; pitch: number }): Vector {
+  const [r, p] = [roll * radians, pitch * radians]
+  return { x: Math.sin(p), y: Math.cos(p) * Math.sin(r), z: Math.cos(p) * Math.cos(r) }
+}
+
 export interface Angles {
   roll: number
   pitch: number

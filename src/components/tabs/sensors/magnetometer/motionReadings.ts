@@ -5,7 +5,7 @@ import { isMspCancelledError } from '@/msp/protocol/errors'
 import { MSP } from '@/msp/protocol/MSP'
 import { useConnectionStore } from '@/shell/connection'
 import { useIntervals } from '@/shell/timers'
-import type { Vector } from './matrix'
+import { dot, downward, type Vector } from './matrix'
 
 /** How the craft was held, in degrees, and when that was heard. */
 export interface HeldAt {
@@ -18,20 +18,15 @@ export interface HeldAt {
 const radians = Math.PI / 180
 const between = (a: number, b: number, part: number) => a + (b - a) * part
 
-/** Where down was, which has no place where it jumps, as the roll has. */
-function downward({ roll, pitch }: HeldAt): Vector {
-  const [r, p] = [roll * radians, pitch * radians]
-  return { x: Math.sin(p), y: Math.cos(p) * Math.sin(r), z: Math.cos(p) * Math.cos(r) }
-}
-
 /** The least cosine between two attitudes that still tell what was between them. */
 const leastCosine = Math.cos(45 * radians)
 
 /** How the craft was held at a moment between two others; nothing when it was turned too quickly. */
 export function heldBetween(before: HeldAt, after: HeldAt, at: number): HeldAt | undefined {
   const part = Math.min(1, Math.max(0, (at - before.at) / (after.at - before.at || 1)))
+  // Where down was has no place where it jumps, as the roll has.
   const [a, b] = [downward(before), downward(after)]
-  if (a.x * b.x + a.y * b.y + a.z * b.z < leastCosine) return undefined
+  if (dot(a, b) < leastCosine) return undefined
   const [x, y, z] = [between(a.x, b.x, part), between(a.y, b.y, part), between(a.z, b.z, part)]
   const turned = ((after.heading - before.heading + 540) % 360) - 180
   return {

@@ -1,10 +1,11 @@
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
+import { t } from '@/shell/i18n'
 import { locateDevice } from '../../shared/devicePosition'
 import { lookupIpLocation } from '../../shared/ipLocation'
 
-/** Where the craft is: as its own receiver says, or else this device, or its network. */
+/** Where the craft is, in degrees. */
 export interface Position {
   lat: number
   lon: number
@@ -15,7 +16,8 @@ export const GPS_COORDINATE_SCALE = 10_000_000
 
 export function boardFix(): Position | null {
   const { fix, latitude, longitude } = useFlightControllerStore().gpsData
-  if (!fix) return null
+  // Some receivers report a fix before they know the place.
+  if (!fix || (latitude === 0 && longitude === 0)) return null
   return { lat: latitude / GPS_COORDINATE_SCALE, lon: longitude / GPS_COORDINATE_SCALE }
 }
 
@@ -48,13 +50,35 @@ async function readDevicePosition(ask: boolean): Promise<Position | null> {
   }
 }
 
+/** Those who may know, the surest first. */
+const sources = [
+  ['gps', readBoardPosition],
+  ['device', readDevicePosition],
+  ['network', lookupIpLocation],
+] as const
+export type PositionSource = (typeof sources)[number][0] | 'pilot'
+
+/** A network can be a country away, and a typed minus is easily forgotten. */
+export const isReliable = (source: PositionSource) => source === 'gps' || source === 'device'
+
 /** With `ask`, the pilot may be asked for his consent; but not when he has gone elsewhere. */
-export async function findPosition(ask: boolean, isOver: () => boolean): Promise<Position | null> {
-  for (const source of [readBoardPosition, readDevicePosition, lookupIpLocation]) {
-    const position = await source(ask)
-    if (position || isOver()) return position
+export async function findPosition(
+  ask: boolean,
+  isOver: () => boolean,
+): Promise<[Position, PositionSource] | null> {
+  for (const [source, read] of sources) {
+    const position = await read(ask)
+    if (position) return [position, source]
+    if (isOver()) return null
   }
   return null
+}
+
+/** As on a map, so that a missing minus is seen. */
+export function describePosition({ lat, lon }: Position): string {
+  const north = lat < 0 ? t('ledStripDirS') : t('ledStripDirN')
+  const east = lon < 0 ? t('ledStripDirW') : t('ledStripDirE')
+  return `${Math.abs(lat).toFixed(2)}° ${north}, ${Math.abs(lon).toFixed(2)}° ${east}`
 }
 
 /** Latitude and longitude as one types them. */

@@ -1,12 +1,13 @@
-import { reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { holdsHalfSave } from '@/msp/board/memory'
+import { MspCode } from '@/msp/protocol/codes'
 import { saveFile } from '@/shell/files/saveFile'
 import { i18n, t } from '@/shell/i18n'
+import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useIntervals } from '@/shell/timers'
 import { goToRefusedEntry } from '@/shell/ui/entries'
-import type { GeomagneticField } from '../../shared/geomagneticField'
 import type { SensorSettings } from '../sensorsData'
 import type { FoundCalibration } from '../useSensorsData'
 import { ALIGNMENT_CUSTOM } from './alignment'
@@ -19,36 +20,62 @@ import {
 } from './calibration'
 import { calibrationCommands, type Calibration } from './calibrationCommands'
 import { buildCharacterizationModel } from './characterizationModel'
-import { toTenths, type LocalField } from './localField'
-import { boardFix } from './position'
+import { feltTurn, guidedSteps, stepMs } from './guidedSteps'
+import { toTenths, type LocalField, type Place } from './localField'
+import { boardFix, isReliable } from './position'
 import type { MagCalibration } from './useMagCalibration'
 
-export const guidedSteps = 8
-const stepMs = 9000
 const stepTimer = 'mag_guide'
+
+/** What a calibration rests on: the chip itself, and what tells the board how the craft is held. */
+const grounds: readonly [TextKeyWith, (settings: SensorSettings) => unknown][] = [
+  ['configurationBoardAlignment', ({ boardAlignment }) => Object.values(boardAlignment).join()],
+  ['configurationMagHardware', ({ sensorConfig }) => sensorConfig.mag_hardware],
+  ['configurationAccelTrimRoll', ({ accelTrims }) => accelTrims.roll],
+  ['configurationAccelTrimPitch', ({ accelTrims }) => accelTrims.pitch],
+]
 
 interface Surroundings {
   calibration: MagCalibration
   local: LocalField
   /** What the board goes by. */
   loaded: () => SensorSettings
+  /** What it would go by after the next save. */
+  edited: () => SensorSettings
   /** Saves the tab with it, or leaves nothing of it. */
   save: (found: FoundCalibration) => Promise<boolean>
 }
 
 /** Leads the pilot through the movements, and makes a calibration of what was felt meanwhile. */
 export function useGuidedCalibration(surroundings: Surroundings) {
-  const { calibration, local, loaded, save } = surroundings
+  const { calibration, local, loaded, edited, save } = surroundings
   const board = useFlightControllerStore()
   const { addInterval, removeInterval } = useIntervals()
+  const keepsDeclination = computed(() => board.tells(MspCode.MSP_COMPASS_CONFIG))
 
   const step = ref(0)
   /** Why there is no result yet. */
   const refusal = ref('')
-  /** The mean error of a result that nobody should fly with, in degrees. */
-  const badError = ref<number>()
+  /** A result that nobody should fly with: its mean error in degrees, and where it was sought. */
+  const misfit = shallowRef<{ degrees: number; place: Place }>()
+  let begunAt = 0
   const isComputing = ref(false)
-  const result = shallowRef<Calibration | null>(null)
+  const result = shallowRef<(Calibration & { place: Place }) | null>(null)
+  /** A wrong place can look right: where the field only dips alike, north is elsewhere. */
+  const isPlaceSure = ref(false)
+
+  /** Edits under which the board would no longer be the one that is calibrated. */
+  const obstacles = computed(() => {
+    const [before, after] = [loaded(), edited()]
+    return grounds.filter(([, of]) => of(before) !== of(after)).map(([label]) => t(label))
+  })
+  const canApply = computed(
+    () =>
+      result.value !== null &&
+      !isComputing.value &&
+      isPlaceSure.value &&
+      obstacles.value.length === 0,
+  )
 
   function forget() {
     removeInterval(stepTimer)
@@ -57,28 +84,39 @@ export function useGuidedCalibration(surroundings: Surroundings) {
   }
   function forgetRefusal() {
     refusal.value = ''
-    badError.value = undefined
+    misfit.value = undefined
   }
 
   async function start() {
+    if (obstacles.value.length > 0) return
     forget()
     step.value = 0
     await calibration.start('full')
     if (calibration.phase !== 'collecting') return
-    const next = () => (step.value < guidedSteps - 1 ? step.value++ : removeInterval(stepTimer))
+    const next = () =>
+      step.value < guidedSteps.length - 1 ? step.value++ : removeInterval(stepTimer)
+    begunAt = Date.now()
     addInterval(stepTimer, next, stepMs)
     // What can be known without a question also shows in the picture of the samples.
     await local.findReference(false)
   }
 
-  const isCollecting = () => calibration.mode === 'full' && calibration.phase === 'collecting'
+  /** Also after a result, which another place would change. */
+  const hasSamples = () =>
+    calibration.mode === 'full' && ['collecting', 'complete'].includes(calibration.phase)
 
-  function calibrate(field: GeomagneticField) {
+  function refuse(reason: string) {
+    refusal.value = reason
+    writeAppLog(reason)
+  }
+
+  function calibrate(place: Place) {
+    result.value = null
+    forgetRefusal()
     // A save has failed since the samples were taken.
-    if (holdsHalfSave()) {
-      refusal.value = t('unsavedPartHere')
-      return
-    }
+    if (holdsHalfSave()) return refuse(t('unsavedPartHere'))
+    const turn = feltTurn(calibration.samples(), begunAt)
+    if (turn) return refuse(t('magCalibrationTurned', { degrees: Math.round(turn) }))
     const { align_mag, mag_align_roll, mag_align_pitch, mag_align_yaw } = loaded().sensorAlignment
     const angles = { roll: mag_align_roll, pitch: mag_align_pitch, yaw: mag_align_yaw }
     const { flightControllerVersion } = board.config
@@ -87,48 +125,46 @@ export function useGuidedCalibration(surroundings: Surroundings) {
       ? runFullMagCalibration({
           samples: calibration.samples(),
           currentMatrix,
-          inclinationRad: (field.inclination * Math.PI) / 180,
+          inclinationRad: (place.field.inclination * Math.PI) / 180,
         })
       : { ok: false as const, error: t('magCalibrationError') }
-    forgetRefusal()
-    if (!found.ok) {
-      refusal.value = found.error
-      writeAppLog(found.error)
-      return
-    }
+    if (!found.ok) return refuse(found.error)
     if (!isUsable(found)) {
-      badError.value = found.quality.meanResidualDeg
+      misfit.value = { degrees: Math.round(found.quality.meanResidualDeg), place }
       writeAppLog(i18n.getMessage('magCalibrationBad'), { failure: true })
-      // It may have been the wrong place. The next attempt looks for it anew.
-      local.forget()
       return
     }
     forget()
-    result.value = found
+    result.value = { ...found, place }
+    isPlaceSure.value = isReliable(place.source)
     void calibration.complete()
   }
 
   /** The pilot can go on turning when it is not enough yet. */
-  async function compute(known?: GeomagneticField) {
+  async function compute(known?: Place) {
     if (isComputing.value) return
     isComputing.value = true
-    const field = known ?? (await local.findReference(true))
+    const place = known ?? (await local.findReference(true))
     // The button shows that it works before the page stands still for a moment.
     await new Promise((painted) => setTimeout(painted, 30))
-    if (isCollecting()) {
-      if (field) {
-        calibrate(field)
+    if (hasSamples()) {
+      if (place) {
+        calibrate(place)
       } else {
         writeAppLog(i18n.getMessage('magCalibrationFullNoGeo'))
-        local.askForPosition({ confirmText: t('magCalibrationFullCompute'), then: compute })
+        correctPlace()
       }
     }
     isComputing.value = false
   }
 
+  function correctPlace() {
+    local.askForPosition({ confirmText: t('magCalibrationFullCompute'), then: compute })
+  }
+
   async function apply() {
-    if (!result.value || goToRefusedEntry()) return
-    const { preset, euler_zyx_deg: angles, offsets } = result.value
+    if (!result.value || !canApply.value || goToRefusedEntry()) return
+    const { preset, euler_zyx_deg: angles, offsets, place } = result.value
     const { flightControllerVersion: version } = board.config
     if (preset === ALIGNMENT_CUSTOM && !supportsCustomMagAlignment(version)) {
       const versions = { version: version || '?', min: CUSTOM_MAG_ALIGNMENT_MIN_FIRMWARE }
@@ -145,7 +181,7 @@ export function useGuidedCalibration(surroundings: Surroundings) {
           mag_align_yaw: toTenths(angles.yaw),
         }),
       },
-      declination: local.field ? toTenths(local.field.declination) : undefined,
+      declination: keepsDeclination.value ? toTenths(place.field.declination) : undefined,
       offsets,
     }
     if (await save(found)) writeAppLog(i18n.getMessage('magCalibrationFullApplied'))
@@ -153,9 +189,10 @@ export function useGuidedCalibration(surroundings: Surroundings) {
   }
 
   async function copyCommands() {
-    if (!result.value) return
+    if (!result.value || !isPlaceSure.value) return
     const { flightControllerVersion } = board.config
-    const commands = calibrationCommands(result.value, local.field, flightControllerVersion)
+    const { field } = result.value.place
+    const commands = calibrationCommands(result.value, field, flightControllerVersion)
     try {
       await navigator.clipboard.writeText(commands.join('\n'))
       writeAppLog(i18n.getMessage('magCalibrationFullCliCopied'))
@@ -169,7 +206,7 @@ export function useGuidedCalibration(surroundings: Surroundings) {
     const { align_mag, mag_align_roll, mag_align_pitch, mag_align_yaw } = loaded().sensorAlignment
     const model = buildCharacterizationModel({
       result: result.value,
-      field: local.field,
+      field: result.value.place.field,
       fix: boardFix(),
       alignment: align_mag,
       customAngles: { roll: mag_align_roll, pitch: mag_align_pitch, yaw: mag_align_yaw },
@@ -182,11 +219,18 @@ export function useGuidedCalibration(surroundings: Surroundings) {
   return reactive({
     step,
     refusal,
-    badError,
+    misfit,
     isComputing,
     result,
+    isPlaceSure,
+    obstacles,
+    canApply,
+    /** The board takes the declination, too. */
+    keepsDeclination,
     start,
     compute,
+    correctPlace,
+    confirmPlace: (isRight: boolean) => (isPlaceSure.value = isRight),
     apply,
     copyCommands,
     exportModel,

@@ -6,6 +6,7 @@ import { connectMsp } from '../../../../../test/board/connectMsp'
 import type { Options } from '../../../../../test/board/core'
 import type { Compass } from '../../../../../test/board/motion'
 import { noteChange } from '@/msp/board/memory'
+import { useLogStore } from '@/shell/log/store'
 import { useMagOffsets } from './magOffsets'
 import { eulerToMatrix } from './matrix'
 import { useMagCalibration } from './useMagCalibration'
@@ -20,6 +21,8 @@ const compass: Compass = {
   inclination: 60,
   strength: 500,
 }
+/** What the board takes off at first. */
+const before = { x: 12, y: -40, z: 7 }
 const tumbling = (ms: number) => ({
   roll: (ms / 7) % 360,
   pitch: 60 * Math.sin(ms / 900),
@@ -133,6 +136,91 @@ it('begins when the board has ended a calibration that was cancelled', async () 
   expect(calibration).toMatchObject({ phase: 'busy', sampleCount: 0 })
   await wait(4000)
   expect(calibration.phase).toBe('collecting')
-  // Those that it has found meanwhile.
-  expect(calibration.offsetsOfSamples()).toEqual({ x: 100, y: -50, z: 20 })
+  expect(calibration.offsetsOfSamples()).toEqual(before)
 })
+
+const boardOffsets = ({ settings }: Awaited<ReturnType<typeof connectMsp>>) => {
+  const read = (bytes?: Uint8Array) => [...new Int16Array(Uint8Array.from(bytes ?? []).buffer)]
+  return [read(settings.read('mag_calibration')), read(settings.stored.mag_calibration)]
+}
+
+it.each<[string, Partial<Options>, (board: Awaited<ReturnType<typeof withBoard>>) => unknown]>([
+  ['a cancel', {}, ({ calibration }) => calibration.cancel()],
+  ['a cancel before the board has begun', {}, ({ calibration }) => calibration.reset()],
+  ['a craft that lies still', { attitude: () => tumbling(0), compassMs: 40_000 }, () => {}],
+  [
+    'a board that is silent when the calibration ends',
+    {},
+    async ({ board, calibration, wait }) => {
+      calibration.cancel()
+      board.faults.silent = {}
+      await wait(20_000)
+      board.faults.silent = undefined
+    },
+  ],
+  [
+    'leaving the tab and coming back',
+    {},
+    async ({ scope, offsets, wait }) => {
+      scope.stop()
+      expect(useLogStore().entries.at(-1)?.message).toBe('magCalibrationLeft')
+      await wait(10_000)
+      await offsets.load()
+      const back = effectScope()
+      onTestFinished(() => back.stop())
+      back.run(() => useMagCalibration(offsets, () => {}))
+    },
+  ],
+])('has the former offsets again after %s', async (_, options, giveUp) => {
+  const all = await withBoard(options)
+  const { board, calibration, offsets, wait } = all
+  board.store.config.deviceIdentifier = 'undo'
+  board.store.config.activeSensors = 0xff
+  await calibration.start('quick')
+  await wait(100)
+  await giveUp(all)
+  expect(offsets.isChanging).toBe(true)
+  await wait(60_000)
+  const { x, y, z } = before
+  expect(boardOffsets(board)).toEqual([
+    [x, y, z],
+    [x, y, z],
+  ])
+  expect(offsets).toMatchObject({ known: before, isChanging: false })
+})
+
+it('leaves the former offsets to be saved when the board refuses them', async () => {
+  const { board, calibration, offsets, wait } = await withBoard()
+  await calibration.start('quick')
+  calibration.cancel()
+  await wait(4000)
+  board.faults.cliError = { after: 1 }
+  await wait(4000)
+  expect(offsets).toMatchObject({ chosen: before, changed: true, isChanging: false })
+  expect(useLogStore().entries.at(-1)?.message).toBe('magCalibrationSaveError')
+})
+
+it('tells when older firmware goes on with a calibration, and nobody knows the former offsets', async () => {
+  const { board, calibration, offsets, wait } = await withBoard({ firmware: '4.4.0' })
+  await calibration.start('quick')
+  calibration.cancel()
+  expect(useLogStore().entries.at(-1)?.message).toBe('magCalibrationRunsOn')
+  await wait(4000)
+  expect(offsets.isChanging).toBe(true)
+  await wait(3000)
+  expect(offsets.isChanging).toBe(false)
+  expect(board.commands).toEqual([])
+})
+
+it.each<[string, Options['attitude'], boolean]>([
+  ['about all axes', tumbling, false],
+  ['on the table', (ms) => ({ roll: 0, pitch: 0, heading: (ms / 23) % 360 }), true],
+])(
+  'knows what to think of a quick calibration with a craft turned %s',
+  async (_, attitude, doubt) => {
+    const { calibration, wait } = await withBoard({ attitude, compassMs: 30_000 })
+    await calibration.start('quick')
+    await wait(33_000)
+    expect(calibration).toMatchObject({ phase: 'complete', isDoubtful: doubt })
+  },
+)

@@ -1,20 +1,20 @@
 import { computed, effectScope, onScopeDispose, reactive, ref, shallowRef } from 'vue'
-import { bitCheck } from '@/msp/board/bits'
-import { useFlightControllerStore } from '@/msp/board/flightController'
 import { holdsHalfSave } from '@/msp/board/memory'
-import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
+import { repeatIfDamaged } from '@/msp/protocol/errors'
 import { MSP } from '@/msp/protocol/MSP'
 import { i18n } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
 import { useIntervals } from '@/shell/timers'
-import { repeatIfDamaged, runIgnoringCancel } from '../../shared/saveRoad'
+import { runIgnoringCancel } from '../../shared/saveRoad'
 import { usePolling } from '../../shared/usePolling'
+import { isBoardCalibrating, useBoardCalibration } from './boardCalibration'
 import type { MagSample } from './calibration'
 import {
   attitudeCoverage,
+  checkCoverage3d,
   computeFaceCoverage,
   coverageQuality,
   fitSphere,
@@ -29,7 +29,6 @@ export type MagCalibrationMode = 'quick' | 'check' | 'full'
 /** `busy` while the board still calibrates from before. */
 type Phase = 'idle' | 'busy' | 'waiting' | 'collecting' | 'complete' | 'error'
 
-const calibratingBit = 12
 const boardSeconds = 30
 const stillMs = 30_000
 /** Raw units; noise is less. */
@@ -41,7 +40,7 @@ const movement = 5
  * application to compute from; the check only shows them.
  */
 export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) {
-  const board = useFlightControllerStore()
+  const ownCalibration = useBoardCalibration(offsets)
 
   const phase = ref<Phase>('idle')
   const mode = ref<MagCalibrationMode>('full')
@@ -54,6 +53,8 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
   const live = shallowRef(origin)
   const fit = shallowRef<SphereFit | null>(null)
   const coverage = shallowRef<FaceCoverage | null>(null)
+  /** The board keeps what it finds, even if the craft was only turned on a table. */
+  const isDoubtful = ref(false)
   /** While the board calibrates. */
   const secondsLeft = ref<number>()
 
@@ -81,6 +82,7 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     samples = []
     sampleCount.value = 0
     fit.value = coverage.value = null
+    isDoubtful.value = false
     movedAt = performance.now()
     last = undefined
   }
@@ -88,6 +90,8 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
   function end(next: Phase) {
     stop()
     phase.value = next
+    if (next === 'complete') ownCalibration.finish()
+    else void ownCalibration.undo()
   }
   function fail(key: TextKeyWith) {
     errorKey.value = key
@@ -118,17 +122,15 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     if (samples.length % 10 === 0) updateFit()
   }
 
-  const isCalibrating = () => bitCheck(board.config.armingDisableFlags, calibratingBit)
-
   /**
-   * The board goes on with a calibration of its own that the pilot has cancelled here, and its offsets
-   * change when that ends. Gives whether the own one may begin.
+   * The board may still calibrate itself, and its offsets change when that ends. Gives whether this
+   * calibration may begin.
    */
   async function waitForBoard(own: number): Promise<boolean> {
     for (;;) {
       await repeatIfDamaged(() => MSP.promise(MspCode.MSP_STATUS_EX))
       if (own !== run) return false
-      if (!isCalibrating()) return true
+      if (!isBoardCalibrating() && !offsets.isChanging) return true
       phase.value = 'busy'
       await pause(500)
       if (own !== run) return false
@@ -136,7 +138,7 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
   }
 
   function watchBoard() {
-    if (isCalibrating()) {
+    if (isBoardCalibrating()) {
       boardBeganAt ??= performance.now()
       if (phase.value === 'waiting') phase.value = 'collecting'
     } else if (boardBeganAt !== undefined) {
@@ -178,8 +180,8 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
       added = taken
     }
     if (newMode === 'quick') {
-      const isTaken = await mspHelper
-        .command(MspCode.MSP_MAG_CALIBRATION, [])
+      const isTaken = await ownCalibration
+        .begin()
         .catch((error: unknown) => console.warn('The calibration did not start:', error))
       if (own !== run) return
       if (!isTaken) return fail('magCalibrationNotSent')
@@ -198,6 +200,7 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
   async function complete() {
     end('complete')
     updateFit()
+    isDoubtful.value = mode.value === 'quick' && !checkCoverage3d(samples, fit.value?.center).ok
     await offsets.refresh()
   }
 
@@ -207,6 +210,7 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     isUnderWay,
     mode,
     isStarting,
+    willRestore: ownCalibration.willRestore,
     errorKey,
     sampleCount,
     /** Those at this moment, oldest first. */
@@ -219,6 +223,7 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     offsetsOfSamples: (): Vector => added,
     secondsLeft,
     quality: computed(() => fit.value && coverage.value && coverageQuality(fraction.value)),
+    isDoubtful,
     /** In percent. */
     progress: computed(() => {
       if (mode.value === 'full') return Math.round(fraction.value * 100)

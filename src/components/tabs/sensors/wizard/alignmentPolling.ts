@@ -1,7 +1,6 @@
-import { isMspCancelledError } from '@/msp/protocol/errors'
+import { isMspCancelledError, repeatIfDamaged } from '@/msp/protocol/errors'
 import { MSP } from '@/msp/protocol/MSP'
 import { pause } from '@/shell/pause'
-import { repeatIfDamaged } from '../../shared/saveRoad'
 import { alignmentPollMs } from './gestures'
 
 /**
