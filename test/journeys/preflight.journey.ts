@@ -81,6 +81,17 @@ test('of two places chosen in a hurry, the second one shows', async ({ page, ser
   await expect(wind(page)).toContainText('5.3 m/s')
 })
 
+test('the list of places names none that the page is not about', async ({ page }) => {
+  await openPreflight(page, kept)
+  await choose(page, 'Field')
+  await page.getByPlaceholder('Latitude').fill('60')
+  await page.getByRole('button', { name: 'Apply' }).click()
+  await expect(wind(page)).toContainText('6.0 m/s')
+  await expect(page.getByRole('combobox', { name: 'Saved locations' })).not.toContainText('Field')
+  await choose(page, 'Field')
+  await expect(wind(page)).toContainText('4.7 m/s')
+})
+
 test('a pilot keeps a place, renames it and finds it again', async ({ page }) => {
   await openPreflight(page)
   await page.getByPlaceholder('Latitude').fill('47')
