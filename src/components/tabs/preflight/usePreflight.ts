@@ -48,11 +48,11 @@ const location = reactive({
   source: '' as Source | '',
 })
 
-/** In metres above the sea. */
 const ground = reactive({ ...idle(), elevation: null as number | null })
 
 const noForecast = (): Forecast => ({
   timezone: null,
+  elevation: null,
   current: null,
   hourly: [],
   forecast: [],
@@ -93,6 +93,9 @@ const mag = computed(() => {
   }
 })
 
+/** In metres above the sea, by whichever service tells it. Thin air must not pass for good air. */
+const elevation = computed(() => ground.elevation ?? weather.elevation)
+
 const isLoading = computed(() => weather.loading || solar.loading || notams.loading)
 
 const HOUR = 3_600_000
@@ -104,7 +107,7 @@ const isKpOld = computed(() => isIndexOld(solar, now.value))
 const launchStatus = computed(() =>
   getLaunchStatus({
     weather: weather.current,
-    elevation: ground.elevation,
+    elevation: elevation.value,
     kp: solar.kpIndex,
     isWeatherOld: isWeatherOld.value,
     isKpOld: isKpOld.value,
@@ -275,7 +278,7 @@ async function refreshAll() {
 const preflight = {
   location,
   place,
-  ground,
+  elevation,
   weather,
   solar,
   mag,
