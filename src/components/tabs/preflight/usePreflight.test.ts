@@ -254,10 +254,17 @@ it('finds a place by the device, or by its address once the pilot has agreed', a
   expect(services.heard).toEqual([])
   setConfig({ preflight_ip_geolocation_consent: true })
   await useGeolocation()
-  expect([location.name, location.source]).toEqual(['47.3700, 8.5400', 'ip'])
+  expect(location).toMatchObject({ name: '47.3700, 8.5400', source: 'ip', isGuess: true })
+
+  for (const accuracy of [40_000, 20]) {
+    const coords = { latitude: 3, longitude: 4, accuracy }
+    getCurrentPosition.mockImplementationOnce((found) => found({ coords } as GeolocationPosition))
+    await useGeolocation()
+    expect(location).toMatchObject({ source: 'geolocation', isGuess: accuracy > 1000 })
+  }
 
   getCurrentPosition.mockImplementation((found) =>
-    queueMicrotask(() => found({ coords: { latitude: 3, longitude: 4 } } as GeolocationPosition)),
+    queueMicrotask(() => found({ coords: { latitude: 5, longitude: 6 } } as GeolocationPosition)),
   )
   const looking = useGeolocation()
   setManualLocation({ latitude: 1, longitude: 2 })

@@ -46,6 +46,8 @@ const location = reactive({
   longitude: null as number | null,
   name: '',
   source: '' as Source | '',
+  /** Nobody knows exactly where the pilot is. */
+  isGuess: false,
 })
 
 const ground = reactive({ ...idle(), elevation: null as number | null })
@@ -123,16 +125,19 @@ function setLocation({ latitude, longitude }: Place, source: Source, name?: stri
     longitude,
     name: name ?? formatPlace(latitude, longitude),
     source,
+    isGuess: false,
   })
 }
 
 const setManualLocation = (place: Place) => setLocation(place, 'manual')
 
 /** Looking takes a while. A place that the pilot has chosen meanwhile is the one he means. */
-async function setFoundLocation(position: Promise<Place>, source: Source) {
+async function setFoundLocation(position: Promise<Place & { isExact?: boolean }>, source: Source) {
   const before = place.value
   const found = await position
-  if (place.value === before) setLocation(found, source)
+  if (place.value !== before) return
+  setLocation(found, source)
+  location.isGuess = !found.isExact
 }
 
 /** Takes the place that the device's network address belongs to, if the pilot has allowed that. */
