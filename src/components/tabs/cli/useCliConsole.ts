@@ -1,6 +1,7 @@
 import { computed, nextTick, reactive, ref } from 'vue'
 import { serial } from '@/connection/serial'
 import { cliAutocomplete } from '@/msp/cli/cliAutocomplete'
+import { encodeText } from '@/msp/protocol/framing'
 import { reinitializeConnection } from '@/msp/session/reboot'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
@@ -20,8 +21,7 @@ const answerGapMs = 50
 /** or has none. */
 const longestAnswerMs = 1000
 
-const encoder = new TextEncoder()
-const send = (text: string) => serial.send(encoder.encode(text))
+const send = (text: string) => serial.send(encodeText(text))
 
 interface Elements {
   output: HTMLElement
@@ -57,6 +57,8 @@ export function useCliConsole() {
     },
     onReboot() {
       isAsked = false
+      // What follows would reach a board that has forgotten its command line.
+      sender.end()
       Object.assign(connection, { cliActive: false, cliValid: false })
       writeAppLog(i18n.getMessage('cliReboot'))
       reinitializeConnection()
@@ -68,9 +70,13 @@ export function useCliConsole() {
     return send(`${line}\n`)
   }
   const sender = createPacedSender({
-    sendLine,
+    sendLine(line) {
+      cliAutocomplete.endDraining()
+      return sendLine(line)
+    },
     lineBuffer: boardInput,
     lastArrival: () => reader.state.lastArrival,
+    onCutOff: (line) => writeAppLog(i18n.getMessage('cliTextCutOff', [line]), { failure: true }),
   })
   const completion = useCliAutocomplete()
 
