@@ -198,7 +198,6 @@ export const usePresetsStore = defineStore('presets', () => {
     getPickedPresetsCli: () =>
       pickedPresetList.value
         .flatMap(({ presetCli }) => presetCli)
-        // Within the batch, it would restart the board half-way.
-        .filter((line) => !['', 'save'].includes(line.trim().toLowerCase())),
+        .filter((line) => line.trim() !== ''),
   }
 })

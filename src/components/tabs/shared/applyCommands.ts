@@ -5,6 +5,7 @@ import { noteChange } from '@/msp/board/memory'
 import { isInterrupted, isSilent, useCliBatch } from '@/msp/cli/cliBatch'
 import type { BatchError } from '@/msp/cli/cliBatch'
 import {
+  askWhetherRestarted,
   isConnectionClosedError,
   isMspCliSupported,
   MSP_CLI_MIN_FIRMWARE,
@@ -46,6 +47,9 @@ async function leaveWithoutSaving() {
 }
 /** The same for a page that closes, and cannot wait for its turn. */
 const leaveAtOnce = () => void serial.send(MSP.encode_message_cli('exit'))
+
+/** Within the others, these would have the board keep a part of them, or forget it. */
+const endsCommands = (line: string) => /^\s*(save|exit|reboot)\b/i.test(line)
 
 async function saveAndReboot() {
   const { ok, refused, error } = await saveAndRebootViaCli()
@@ -101,22 +105,27 @@ export function useApplyCommands() {
       noteChange('mixed')
       addEventListener('pagehide', leaveAtOnce, { capture: true })
       try {
-        const { errors } = await batch.runBatch(lines, {
+        const commands = lines.filter((line) => !endsCommands(line))
+        const { errors } = await batch.runBatch(commands, {
           commandTimeoutMs,
           isOver: isSilent,
           onProgress: ({ index, total }) => (dialogs.progress = Math.round((index / total) * 100)),
         })
         dialogs.progress = undefined
-        const isCutShort = await isInterrupted(errors)
+        let isCutShort = await isInterrupted(errors)
         demandLink()
+        if (errors.length > 0 && !isCutShort) {
+          const isWanted = await isSavedAnyway(errors)
+          demandLink()
+          if (!isWanted) return await leaveWithoutSaving()
+          // The pilot may have taken his time.
+          isCutShort = (await askWhetherRestarted()) === true
+        }
         if (isCutShort) {
           await leaveWithoutSaving()
           const silence = new Error('The flight controller does not answer')
           throw withSaveFailureMessage(silence, i18n.getMessage('commandsNotAnswered'))
         }
-        const isWanted = errors.length === 0 || (await isSavedAnyway(errors))
-        demandLink()
-        if (!isWanted) return await leaveWithoutSaving()
         await saveAndReboot()
         isWhole = errors.length === 0
       } finally {
