@@ -1,7 +1,9 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import { addFavorite, type FavoritePreset } from './favoritePresets'
+import { settings } from '../../../../test/services/presets'
 import { isVersionFor } from './presetListing'
+import { chooseOptions, PresetParser } from './presetParser'
 import { normalizeActiveSourceIndexes, normalizePresetSources } from './presetSources'
 import { rootsOf } from './presetsRepository'
 
@@ -45,4 +47,29 @@ test('the favourite not picked for the longest time makes room for a 52nd', () =
   const list = many.reduce((list: FavoritePreset[], path, i) => addFavorite(list, path, i + 1), [])
   expect(list).toHaveLength(51)
   expect(list[0]?.presetPath).toBe('preset1')
+})
+
+test('an option is that of its group, whatever another group calls its own', () => {
+  const option = (name: string, command: string) => [
+    `#$ OPTION BEGIN (UNCHECKED): ${name}`,
+    command,
+    '#$ OPTION END',
+  ]
+  const group = (name: string) => [
+    `#$ OPTION_GROUP BEGIN (EXCLUSIVE): ${name}`,
+    ...option('Low', `set ${name} = 1`),
+    ...option('High', `set ${name} = 2`),
+    '#$ OPTION_GROUP END',
+  ]
+  const lines = [...group('rates'), ...group('filters'), ...option('Low', 'set low = 1')]
+  // Those of an included file are chosen by their name alone.
+  const included = option('high', 'set included = 1')
+  const parser = new PresetParser(settings)
+  const { options } = parser.readPresetProperties(lines)
+  const chosen = chooseOptions(options, ['0.0', '1.1'])
+  expect(parser.removeUncheckedOptions([...lines, ...included], chosen)).toEqual([
+    'set rates = 1',
+    'set filters = 2',
+    'set included = 1',
+  ])
 })

@@ -155,8 +155,8 @@ export class PresetsRepository {
   /** The page that shows the preset; by it a preset is known everywhere. */
   getPresetOnlineLink = ({ fullPath }: PresetEntry) => this.roots.online + fullPath
 
-  removeUncheckedOptions(lines: readonly string[], checkedNames: readonly string[]) {
-    return this.parser.removeUncheckedOptions(lines, checkedNames)
+  removeUncheckedOptions(lines: readonly string[], options: readonly PresetOptionItem[]) {
+    return this.parser.removeUncheckedOptions(lines, options)
   }
 
   async loadPreset(entry: PresetEntry): Promise<Preset> {
