@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { resetsBoard } from '@/msp/cli/cliCommands'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { i18n, t } from '@/shell/i18n'
 import { getConfig, setConfig } from '@/shell/settings'
@@ -195,9 +196,12 @@ export const usePresetsStore = defineStore('presets', () => {
       pickedPresetList.value = place === -1 ? [...list, picked] : list.with(place, picked)
     },
     clearPickedPresets: () => (pickedPresetList.value = []),
+    /** A backup comes first: it would undo the others. */
     getPickedPresetsCli: () =>
       pickedPresetList.value
-        .flatMap(({ presetCli }) => presetCli)
+        .map(({ presetCli }) => presetCli)
+        .toSorted((a, b) => Number(resetsBoard(b)) - Number(resetsBoard(a)))
+        .flat()
         .filter((line) => line.trim() !== ''),
   }
 })
