@@ -11,6 +11,7 @@ import {
   MSP_CLI_MIN_FIRMWARE,
   sendCliCommand,
 } from '@/msp/cli/cliCommands'
+import { MspCode } from '@/msp/protocol/codes'
 import { CliClosedError } from '@/msp/protocol/commandLine'
 import { MSP } from '@/msp/protocol/MSP'
 import { saveAndRebootViaCli, scheduleRebootReconnect } from '@/msp/session/reboot'
@@ -18,7 +19,8 @@ import { useConnectionStore } from '@/shell/connection'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { errorText } from '@/shell/errorText'
 import { i18n, t } from '@/shell/i18n'
-import { useSaveRunner, withSaveFailureMessage } from './saveRoad'
+import type { TextKeyWith } from '@/shell/i18n'
+import { read, useSaveRunner, withSaveFailureMessage } from './saveRoad'
 
 /** Tells why something cannot be done. The text may hold HTML. */
 export const warn = (text: string) =>
@@ -45,11 +47,25 @@ async function leaveWithoutSaving() {
   }
   scheduleRebootReconnect()
 }
+/** The same when something has come between, with the text that says what. */
+async function leaveAfterFailure(text: TextKeyWith): Promise<never> {
+  await leaveWithoutSaving()
+  throw withSaveFailureMessage(new Error(text), i18n.getMessage(text))
+}
 /** The same for a page that closes, and cannot wait for its turn. */
 const leaveAtOnce = () => void serial.send(MSP.encode_message_cli('exit'))
 
 /** Within the others, these would have the board keep a part of them, or forget it. */
 const endsCommands = (line: string) => /^\s*(save|exit|reboot)\b/i.test(line)
+
+const selectsProfile = (line: string) => /^\s*(\w*profile|defaults)\b/i.test(line)
+
+/** The profiles that get the settings now. A switch of the radio can change them at any moment. */
+async function profilesInUse(): Promise<string> {
+  await read([MspCode.MSP_STATUS_EX])
+  const { profile, rateProfile, batteryProfile } = useFlightControllerStore().config
+  return [profile, rateProfile, batteryProfile].join()
+}
 
 async function saveAndReboot() {
   const { ok, refused, error } = await saveAndRebootViaCli()
@@ -100,12 +116,14 @@ export function useApplyCommands() {
   async function apply(lines: readonly string[], commandTimeoutMs?: number): Promise<boolean> {
     let isWhole = false
     await runSave(async () => {
+      const commands = lines.filter((line) => !endsCommands(line))
+      // Commands that select one themselves know where they go.
+      const profiles = commands.some(selectsProfile) ? undefined : await profilesInUse()
       dialogs.progress = 0
       // From the first command on, nothing but the whole must ever be stored.
       noteChange('mixed')
       addEventListener('pagehide', leaveAtOnce, { capture: true })
       try {
-        const commands = lines.filter((line) => !endsCommands(line))
         const { errors } = await batch.runBatch(commands, {
           commandTimeoutMs,
           isOver: isSilent,
@@ -114,6 +132,10 @@ export function useApplyCommands() {
         dialogs.progress = undefined
         let isCutShort = await isInterrupted(errors)
         demandLink()
+        const isAnswered = errors.every((error) => error.isAnswered)
+        if (profiles && isAnswered && (await profilesInUse()) !== profiles) {
+          return await leaveAfterFailure('commandsProfileChanged')
+        }
         if (errors.length > 0 && !isCutShort) {
           const isWanted = await isSavedAnyway(errors)
           demandLink()
@@ -121,11 +143,7 @@ export function useApplyCommands() {
           // The pilot may have taken his time.
           isCutShort = (await askWhetherRestarted()) === true
         }
-        if (isCutShort) {
-          await leaveWithoutSaving()
-          const silence = new Error('The flight controller does not answer')
-          throw withSaveFailureMessage(silence, i18n.getMessage('commandsNotAnswered'))
-        }
+        if (isCutShort) return await leaveAfterFailure('commandsNotAnswered')
         await saveAndReboot()
         isWhole = errors.length === 0
       } finally {

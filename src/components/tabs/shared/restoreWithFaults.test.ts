@@ -166,6 +166,19 @@ it.each(['exit', 'save', 'Save noreboot'])(
   },
 )
 
+it('saves no preset of which the radio has taken a part to another profile', async () => {
+  await connectWithSettings(true)
+  const push = board.commands.push.bind(board.commands)
+  vi.spyOn(board.commands, 'push').mockImplementation((line) => {
+    if (line === dump.at(-1)) board.firmware.commands.profile?.('1', board)
+    return push(line)
+  })
+  const applied = openTab().apply(dump.slice(1))
+  await wait(20_000)
+  expect([await applied, stored()]).toEqual([false, before])
+  expect(board.commands.at(-1)).toBe('exit')
+})
+
 it('saves nothing when the board has restarted while the pilot was asked', async () => {
   await connectWithSettings(true)
   const { apply, dialogs } = openTab()
