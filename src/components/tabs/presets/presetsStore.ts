@@ -195,6 +195,9 @@ export const usePresetsStore = defineStore('presets', () => {
       const place = picked.key ? list.findIndex(({ key }) => key === picked.key) : -1
       pickedPresetList.value = place === -1 ? [...list, picked] : list.with(place, picked)
     },
+    /** Backups are not shown among the presets: one that was not applied must not wait there. */
+    dropPickedBackups: () =>
+      (pickedPresetList.value = pickedPresetList.value.filter(({ key }) => key)),
     clearPickedPresets: () => (pickedPresetList.value = []),
     /** A backup comes first: it would undo the others. */
     getPickedPresetsCli: () =>

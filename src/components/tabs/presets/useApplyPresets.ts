@@ -50,6 +50,7 @@ export function useApplyPresets() {
       if (text === '' || !boardHears()) return
       presets.appendPickedPreset({ presetCli: text.split(/\r?\n/) })
       await applyPickedPresets()
+      presets.dropPickedBackups()
     } catch (error) {
       console.error('Failed loading presets config:', error)
       warnOfFailure('userBackupsLoadFailed', error)

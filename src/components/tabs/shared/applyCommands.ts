@@ -38,6 +38,18 @@ function ensureMspCliAvailable(): boolean {
   return false
 }
 
+/** A dump names the board whose pins are in it. Asks the pilot when that is not his. */
+async function isForThisBoard(lines: readonly string[]): Promise<boolean> {
+  const { boardName } = useFlightControllerStore().config
+  const [, named = ''] = /^\s*board_name\s+(\S+)/im.exec(lines.join('\n')) ?? []
+  if (!named || !boardName || named.toUpperCase() === boardName.toUpperCase()) return true
+  const text = i18n.getMessage('commandsForOtherBoard', [named, boardName])
+  return useDialog().showYesNo(t('warningTitle'), text, {
+    yesText: t('presetsWarningDialogYesButton'),
+    noText: t('cancel'),
+  })
+}
+
 /** The board forgets the commands as it restarts. */
 async function leaveWithoutSaving() {
   try {
@@ -115,7 +127,8 @@ export function useApplyCommands() {
   /** Gives whether the board has taken and kept every command. */
   async function apply(lines: readonly string[], commandTimeoutMs?: number): Promise<boolean> {
     let isWhole = false
-    await runSave(async () => {
+    const confirm = async () => (await isForThisBoard(lines)) && !isGone
+    const task = async () => {
       const commands = lines.filter((line) => !endsCommands(line))
       // Commands that select one themselves know where they go.
       const profiles = commands.some(selectsProfile) ? undefined : await profilesInUse()
@@ -150,7 +163,8 @@ export function useApplyCommands() {
         dialogs.progress = undefined
         removeEventListener('pagehide', leaveAtOnce, { capture: true })
       }
-    })
+    }
+    await runSave(task, { confirm })
     return isWhole
   }
 
