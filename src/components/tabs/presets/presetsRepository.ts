@@ -114,9 +114,13 @@ export function readIndex(index: unknown): PresetsIndex {
 /** What one preset may bring in from other files. */
 const limits = { passes: 10, files: 200, characters: 2 * 2 ** 20 }
 
+/** One source that says nothing must not hold back the others for ever. */
+const patienceMs = 60_000
+
 async function fetchText(address: string): Promise<string> {
   if (!isOnlineAndUnmetered()) throw new Error('The network is switched off')
-  const answer = await fetch(address, { cache: 'no-cache' })
+  const signal = AbortSignal.timeout(patienceMs)
+  const answer = await fetch(address, { cache: 'no-cache', signal })
   if (!answer.ok) throw new Error(`${address} answered ${answer.status}`)
   return answer.text()
 }
