@@ -3,11 +3,17 @@ import '@/shell/storeRoot'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { serial } from '@/connection/serial'
 import { cliAutocomplete } from '@/msp/cli/cliAutocomplete'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { forgetChanges, noteChange } from '@/msp/board/memory'
 import { useConnectionStore } from '@/shell/connection'
 import { useLogStore } from '@/shell/log/store'
+import type { Piece } from './cliText'
 import { useCliConsole } from './useCliConsole'
 
-vi.mock('./cliOutput', () => ({ createCliOutput: () => ({ write() {} }) }))
+const shown = vi.hoisted(() => [] as Piece[])
+vi.mock('./cliOutput', () => ({
+  createCliOutput: () => ({ write: (...pieces: Piece[]) => shown.push(...pieces) }),
+}))
 vi.mock('@/msp/session/reboot', () => ({ reinitializeConnection() {} }))
 
 const sent: string[] = []
@@ -64,4 +70,19 @@ it('hides no answer from the pilot once the list of commands could not be read',
   cli.sender.sendPacedText('diff all')
   hear('diff all\r\nset a = 1\r\n')
   expect(cli.transcript()).toContain('set a = 1')
+})
+
+it('warns of half a save, which the command line would store', () => {
+  useFlightControllerStore().config.deviceIdentifier = 'board'
+  const isWarned = () => {
+    shown.length = 0
+    useConnectionStore().cliValid = false
+    hear('\r\nCLI\r\n# ')
+    return shown.some(({ tone }) => tone === 'error_message')
+  }
+  expect(isWarned()).toBe(false)
+  noteChange('part')
+  cli = useCliConsole()
+  expect(isWarned()).toBe(true)
+  forgetChanges()
 })

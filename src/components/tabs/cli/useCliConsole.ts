@@ -1,10 +1,11 @@
 import { computed, nextTick, reactive, ref } from 'vue'
 import { serial } from '@/connection/serial'
+import { holdsHalfSave } from '@/msp/board/memory'
 import { cliAutocomplete } from '@/msp/cli/cliAutocomplete'
 import { encodeText } from '@/msp/protocol/framing'
 import { reinitializeConnection } from '@/msp/session/reboot'
 import { useConnectionStore } from '@/shell/connection'
-import { i18n } from '@/shell/i18n'
+import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
 import { getConfig } from '@/shell/settings'
@@ -52,6 +53,8 @@ export function useCliConsole() {
         i18n.getMessage(getConfig('cliOnlyMode').cliOnlyMode ? 'cliDevEnter' : 'cliEnter'),
         { quiet: true },
       )
+      if (holdsHalfSave())
+        output.write({ text: `\n${t('cliHalfSave')}\n# `, tone: 'error_message' })
       // The rest of the bytes comes first.
       if (cliAutocomplete.isEnabled()) queueMicrotask(cliAutocomplete.builderStart)
     },
