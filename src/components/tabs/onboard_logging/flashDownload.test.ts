@@ -57,6 +57,17 @@ test('a log that the cable has cut off is told as such', async () => {
   expect(failures()).toHaveLength(1)
 })
 
+test('of a full disk, the pilot reads just that', async () => {
+  const board = await connect()
+  vi.mocked(fileAccess.writeChunck).mockRejectedValue(new Error('The disk is full'))
+  vi.mocked(fileAccess.closeFile).mockRejectedValue(new Error('The stream has failed'))
+  expect(await board.save(true)).toBeUndefined()
+  expect(console.error).toHaveBeenCalledWith(
+    expect.anything(),
+    expect.objectContaining({ message: 'The disk is full' }),
+  )
+})
+
 test('what the board has recorded meanwhile must not be erased', async () => {
   const board = await connect()
   board.on('request', ({ code }) => {

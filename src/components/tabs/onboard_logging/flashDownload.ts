@@ -61,10 +61,12 @@ export function useFlashDownload() {
         state.saveProgress = Math.min(100, (received / expected) * 100)
         if (isCancelled) break
       }
-    } finally {
-      // What has arrived is a log, too.
-      await toFile(fileAccess.closeFile(writer))
+    } catch (error) {
+      // What has arrived is a log, too. Why there is no more of it is what the pilot must know.
+      await fileAccess.closeFile(writer).catch(console.warn)
+      throw error
     }
+    await toFile(fileAccess.closeFile(writer))
     report(start, received, compressed)
     return received
   }
