@@ -61,6 +61,8 @@ export default defineConfig({
             },
           ],
         },
+        // A movement from value to value would have the page draw all the time.
+        progress: { slots: { indicator: 'transition-none will-change-transform' } },
         alert: { slots: { description: 'prose-text' } },
         badge: {
           compoundVariants: [
