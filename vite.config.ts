@@ -85,6 +85,9 @@ export default defineConfig({
   test: {
     include: ['{src,test,scripts}/**/*.test.ts'],
     pool: 'threads',
+    setupFiles: 'test/console.ts',
+    // What a test prints is shown when it fails; all of it with "--silent=false".
+    silent: 'passed-only',
     // Long enough for a busy machine.
     testTimeout: 60_000,
   },

@@ -21,9 +21,7 @@ let plugin: ScriptedPlugin
 let events: unknown[]
 
 beforeEach(() => {
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
   plugin = new ScriptedPlugin()
   const offered = Object.fromEntries(
     operations.map((name) => [

@@ -47,9 +47,7 @@ function follow<T extends DeviceTransport>(link: T): T {
 }
 
 beforeEach(() => {
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
   shell = new ScriptedShell()
   events = []
   vi.stubGlobal('dravolinexDesktop', shell)

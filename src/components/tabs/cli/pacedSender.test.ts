@@ -16,7 +16,6 @@ const sender = createPacedSender({
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 0 })
-  vi.spyOn(console, 'log').mockReturnValue()
   sent.length = 0
 })
 afterEach(async () => {
