@@ -51,9 +51,7 @@ function scriptLoader(fault?: string) {
 beforeEach(() => {
   vi.restoreAllMocks()
   vi.unstubAllGlobals()
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
   messages = []
   progress = []
   calls = []

@@ -1,10 +1,8 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { EspChip, EspPort } from '../../test/board/chip/esp'
 import type { EspFault } from '../../test/board/chip/esp'
 import { anyFirmware } from '../../test/board/chip/hexFile'
 import { EspLoader } from './espLoader'
-
-beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
 
 const image = anyFirmware(200_001)
 

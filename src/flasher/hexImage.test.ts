@@ -1,11 +1,6 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { hexFile, record } from '../../test/board/chip/hexFile'
 import { parseHex } from './hexImage'
-
-beforeEach(() => {
-  vi.spyOn(console, 'time').mockImplementation(() => {})
-  vi.spyOn(console, 'timeEnd').mockImplementation(() => {})
-})
 
 const end = record(1, 0)
 const base = (high: number) => record(4, 0, [high >> 8, high & 255])

@@ -55,9 +55,7 @@ async function plugIn(options: Partial<Options> = {}) {
 beforeEach(() => {
   setActivePinia(createPinia())
   clearLastBackup()
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
 })
 afterEach(() => {
   port.board?.unplug()

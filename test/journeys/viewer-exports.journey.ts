@@ -22,10 +22,13 @@ async function answerPicker(page: Page) {
     }
   })
   return () =>
-    page.evaluate(async () => {
-      const folder = await navigator.storage.getDirectory()
-      return (await (await folder.getFileHandle('export')).getFile()).text()
-    })
+    page
+      .evaluate(async () => {
+        const folder = await navigator.storage.getDirectory()
+        return (await (await folder.getFileHandle('export')).getFile()).text()
+      })
+      // For a moment, the next export takes the place of the one before.
+      .catch(() => '')
 }
 
 test('a flight leaves as a table and as a track', async ({ page }) => {

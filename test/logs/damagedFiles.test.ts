@@ -65,7 +65,6 @@ test('does not count through absurd intervals', () => {
 })
 
 test('does not search for ever for the encodings of a definition', () => {
-  vi.spyOn(console, 'log').mockReturnValue()
   const from = 'predictor:0,0,0,0,0\nH Field S encoding'
   const log = new FlightLog(misread(from, 'predictor:0,6,0,0,0\nH Field S encodinG'))
   expect(log.getLogError(0)).toBe("Missing field encoding header for field #0 'flightModeFlags'")

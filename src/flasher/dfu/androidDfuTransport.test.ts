@@ -18,9 +18,7 @@ const data = anyFirmware(700)
 beforeEach(() => {
   setActivePinia(createPinia())
   vi.useFakeTimers().setTimerTickMode('nextTimerAsync')
-  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
   return () => vi.useRealTimers()
 })
 

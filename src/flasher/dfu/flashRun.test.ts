@@ -3,8 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { DfuChip } from '../../../test/board/chip/dfu'
 import type { DfuOptions } from '../../../test/board/chip/dfu'
-import { anyFirmware } from '../../../test/board/chip/hexFile'
-import type { Piece } from '../../../test/board/chip/hexFile'
+import { anyFirmware, parsedHex as image } from '../../../test/board/chip/hexFile'
 import { smallFlash } from '../../../test/board/chip/flash'
 import type { Memory } from '../../../test/board/chip/flash'
 import { ScriptedUsb } from '../../../test/board/chip/usb'
@@ -12,7 +11,6 @@ import type { Plug } from '../../../test/board/chip/usb'
 import { BrowserUsbTransport } from '@/connection/dfu/browserUsbTransport'
 import { DfuProtocol } from '@/connection/dfuProtocol'
 import { useLogStore } from '@/shell/log/store'
-import type { ParsedHex } from '../hexImage'
 import { DfuFlasher } from './dfuFlasher'
 
 const start = 0x08000000
@@ -22,19 +20,9 @@ beforeEach(() => {
   setActivePinia(createPinia())
   // Nobody waits: time goes on as soon as nothing else is left to do.
   vi.useFakeTimers().setTimerTickMode('nextTimerAsync')
-  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
   return () => vi.useRealTimers()
 })
-
-function image(...pieces: Piece[]): ParsedHex {
-  const data = pieces
-    .filter(({ data }) => data.length > 0)
-    .map((piece) => ({ ...piece, bytes: piece.data.length }))
-  const bytes_total = data.reduce((sum, { bytes }) => sum + bytes, 0)
-  return { data, bytes_total, end_of_file: true, start_linear_address: 0 }
-}
 
 /** A chip that holds old firmware in all its pages, on a cable. */
 function attach(options: Partial<DfuOptions> = {}, plug: Plug = {}) {

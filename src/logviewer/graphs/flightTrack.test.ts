@@ -30,7 +30,6 @@ function openLog(bytes: Uint8Array) {
 beforeEach(() => {
   localStorage.clear()
   setActivePinia(createPinia())
-  vi.spyOn(console, 'log').mockImplementation(() => {})
   document.body.innerHTML = '<div id="mapContainer"></div>'
 })
 

@@ -1,11 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { getFrameValue } from './frame'
 import { FlightLog } from './flightLog'
 import { endOfLog, frame, signed, smallLog, textBytes } from '../../../test/logs/smallLog'
-
-beforeEach(() => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-})
 
 const disarm = [...textBytes('E'), 15, 3]
 const resume = (iteration: number, time: number) => [

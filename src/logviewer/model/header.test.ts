@@ -1,10 +1,6 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { LogParser } from './logParser'
 import { smallLog, textBytes } from '../../../test/logs/smallLog'
-
-beforeEach(() => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-})
 
 const fields = { I: ['loopIteration', 'time'] }
 

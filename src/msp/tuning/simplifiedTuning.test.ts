@@ -19,7 +19,6 @@ import {
 } from './simplifiedTuning'
 import { simplifiedAxisGains, simplifiedPidGains } from './sliderFormulas'
 
-for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
 const complaints = vi.spyOn(console, 'error').mockReturnValue()
 
 const neutral = {

@@ -8,7 +8,7 @@ import { i18n } from '@/shell/i18n'
 import { applyAutotuneSliders } from './applySliders'
 
 vi.useFakeTimers()
-for (const level of ['log', 'info', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+vi.spyOn(console, 'error').mockReturnValue()
 i18n.addResources({
   autotuneNotAnswered: 'no answer',
   autotuneSlidersOff: 'sliders are off',

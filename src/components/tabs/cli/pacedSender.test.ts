@@ -18,7 +18,6 @@ const sender = createPacedSender({
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 0 })
-  vi.spyOn(console, 'log').mockReturnValue()
   sent.length = cutOff.length = 0
 })
 afterEach(async () => {

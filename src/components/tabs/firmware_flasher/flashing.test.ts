@@ -27,9 +27,7 @@ beforeEach(() => {
   vi.restoreAllMocks()
   setActivePinia(createPinia())
   sessionStorage.clear()
-  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
   devicePicker.selectedDevice = 'usb_A'
   state = createFlasherState()
 })

@@ -14,6 +14,7 @@ import { EVENT_CATEGORIES, withAnalytics } from '@/shell/analytics'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
+import { paced } from '@/shell/progress'
 import { getSessionData, setSessionData } from '@/shell/sessionData'
 import { backUpFirst } from './backUpFirst'
 import { ask, flashingMessage, flashProgress } from './flasherState'
@@ -54,11 +55,11 @@ async function run(
       isTold ||= type === 'INVALID'
       flashingMessage(state, text, type)
     },
-    flashProgress(percent) {
+    flashProgress: paced((percent) => {
       flashProgress(state, percent)
       // The firmware is in place. What follows does not keep the pilot here.
       if (state.flashProgressValue === 100) connection.flashingInProgress = false
-    },
+    }),
   }
   let outcome: FlashOutcome = 'failed'
   try {

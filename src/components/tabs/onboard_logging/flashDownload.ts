@@ -9,6 +9,7 @@ import { fileAccess, type PickedFile, unlessClosed } from '@/shell/files'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { notifyPilot } from '@/shell/notifications'
+import { paced } from '@/shell/progress'
 import { read } from '../shared/saveRoad'
 
 /** The file could not be written; the board is not to blame. */
@@ -51,6 +52,7 @@ export function useFlashDownload() {
     const start = performance.now()
     let received = 0
     let compressed: number | undefined = 0
+    const tellProgress = paced((percent) => (state.saveProgress = percent))
     const writer = await toFile(fileAccess.openFile(file))
     try {
       for await (const { bytes, compressedSize } of mspHelper.readFlash(expected)) {
@@ -58,7 +60,7 @@ export function useFlashDownload() {
         received += bytes.length
         compressed =
           compressed === undefined || !compressedSize ? undefined : compressed + compressedSize
-        state.saveProgress = Math.min(100, (received / expected) * 100)
+        tellProgress(Math.min(100, (received / expected) * 100))
         if (isCancelled) break
       }
     } catch (error) {

@@ -91,7 +91,6 @@ it('shows the last place only, however late the first one answers', async () => 
 })
 
 it('stands on what is known when services fail or leave values out', async () => {
-  vi.spyOn(console, 'warn').mockReturnValue()
   const { refreshAll, setManualLocation, weather, solar, elevation, launchStatus } = await start()
   setManualLocation(zurich)
   services.next(forecast, { status: 503 }, { body: { daily: { time: ['2026-06-21'] } } })
@@ -123,7 +122,6 @@ it('knows how thin the air is, also when only the forecast tells how high the pl
 })
 
 it('asks nobody while the network is switched off', async () => {
-  vi.spyOn(console, 'warn').mockReturnValue()
   const { refreshAll, setManualLocation, weather } = await start({ meteredConnection: true })
   setManualLocation(zurich)
   await refreshAll()

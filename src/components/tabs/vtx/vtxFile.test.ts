@@ -11,7 +11,6 @@ import {
 } from './vtxFile'
 import type { VtxFile } from './vtxFile'
 
-for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
 const fetched = vi.fn(async (address: string) => {
   const path = new URL(address).pathname
   return new Response(readFileSync(`public${path}`, 'utf8'))
