@@ -4,7 +4,7 @@ import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { MspTextType } from '@/msp/protocol/textField'
-import { i18n } from '@/shell/i18n'
+import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { withMspLink } from './ownLink'
 
@@ -23,8 +23,11 @@ const plain = (name: string) => name.trim().toLowerCase()
 /** A board may write its name a little differently than the build service. */
 export const isSameBoard = (one: string, other: string) => plain(one) === plain(other)
 
-/** Gives the number of a board, unlike that of any other, if it tells one. */
-export async function readDeviceIdentifier(path: string, baudRate: number): Promise<string> {
+/** Gives the number of a board, unlike that of any other. Nothing when the board does not answer. */
+export async function readDeviceIdentifier(
+  path: string,
+  baudRate: number,
+): Promise<string | undefined> {
   try {
     return await withMspLink(path, baudRate, async () => {
       await MSP.promise(MspCode.MSP_UID)
@@ -32,8 +35,24 @@ export async function readDeviceIdentifier(path: string, baudRate: number): Prom
     })
   } catch (error) {
     console.warn('[BOARD_DETECTOR] The board has not said which one it is:', error)
-    return ''
+    return undefined
   }
+}
+
+/** The attached board is not the one that it should be. */
+export class OtherBoardError extends Error {
+  override readonly name = 'OtherBoardError'
+
+  constructor() {
+    super(t('firmwareFlasherRestoreOtherBoard'))
+  }
+}
+
+/** Boards of one make look alike until they are asked. Without a number, any will do. */
+export async function demandBoard(deviceIdentifier?: string): Promise<void> {
+  await MSP.promise(MspCode.MSP_UID)
+  const attached = useFlightControllerStore().config.deviceIdentifier
+  if (deviceIdentifier && attached !== deviceIdentifier) throw new OtherBoardError()
 }
 
 /** Gives the name of a board that the application is not connected to, if it tells one. */

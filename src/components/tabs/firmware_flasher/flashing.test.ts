@@ -30,6 +30,7 @@ beforeEach(() => {
   for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const) {
     vi.spyOn(console, level).mockImplementation(() => {})
   }
+  DeviceHandler.currentUsbPorts = [{ path: 'usb_A' }]
   devicePicker.selectedDevice = 'usb_A'
   state = createFlasherState()
 })
