@@ -136,6 +136,22 @@ it.each([
   expect(chip.started).toBe(start)
 })
 
+it.each(['short answer', 'wrong status'] as const)(
+  'wipes no chip because of one odd answer: %s',
+  async (what) => {
+    const firmware = image({ address: start, data: anyFirmware(100) })
+    const whole = attach()
+    await whole.flash(firmware)
+    const wiped: number[] = []
+    for (let at = 1; at <= whole.chip.requests; at++) {
+      const { flash, isOld } = attach({ fault: { at, what } })
+      await flash(firmware)
+      if (!isOld(start + pageSize, pageSize)) wiped.push(at)
+    }
+    expect(wiped).toEqual([])
+  },
+)
+
 it.each(['pointer', 'short'] as const)('unlocks a protected chip (%s)', async (protection) => {
   const { usb, chip, flash, messages } = attach({ protection })
   const firmware = image({ address: start, data: anyFirmware(100) })
