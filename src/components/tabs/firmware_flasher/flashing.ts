@@ -159,7 +159,8 @@ function withConfig(
     if (insertConfig(image, config)) return { image, pinsOf }
     console.log(logHead, 'Firmware does not support custom defaults.')
     clearBoardConfig(state)
-    return { image: plain }
+    // Newer firmware brings the defaults of its board along, but not the file of a pilot.
+    return configFilename ? undefined : { image: plain }
   } catch (error) {
     console.error(logHead, 'Flashing failed:', error)
     clearBoardConfig(state)
