@@ -1,4 +1,5 @@
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { holdsHalfSave } from '@/msp/board/memory'
 import { API_VERSION_1_45 } from '@/msp/board/versions'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
@@ -23,20 +24,31 @@ const plain = (name: string) => name.trim().toLowerCase()
 /** A board may write its name a little differently than the build service. */
 export const isSameBoard = (one: string, other: string) => plain(one) === plain(other)
 
-/** Gives the number of a board, unlike that of any other. Nothing when the board does not answer. */
-export async function readDeviceIdentifier(
+interface ReadyBoard {
+  /** Its number, unlike that of any other. */
+  deviceIdentifier: string
+  /** It held half of a save, and goes back to what it has stored. */
+  restarts: boolean
+}
+
+/** Makes a board ready to tell its settings. Gives nothing when it does not answer. */
+export async function prepareBackup(
   path: string,
   baudRate: number,
-): Promise<string | undefined> {
+): Promise<ReadyBoard | undefined> {
+  let board: ReadyBoard | undefined
   try {
-    return await withMspLink(path, baudRate, async () => {
+    await withMspLink(path, baudRate, async () => {
       await MSP.promise(MspCode.MSP_UID)
-      return useFlightControllerStore().config.deviceIdentifier
+      const { deviceIdentifier } = useFlightControllerStore().config
+      board = { deviceIdentifier, restarts: holdsHalfSave() }
+      if (board.restarts) await MSP.promise(MspCode.MSP_REBOOT)
     })
   } catch (error) {
-    console.warn('[BOARD_DETECTOR] The board has not said which one it is:', error)
-    return undefined
+    // A board that restarts takes its link with it.
+    console.warn('[BOARD_DETECTOR] The link has ended:', error)
   }
+  return board
 }
 
 /** The attached board is not the one that it should be. */

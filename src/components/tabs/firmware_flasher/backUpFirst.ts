@@ -1,7 +1,7 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
 import type { DeviceDescription } from '@/connection/deviceHandler'
 import { backUp } from '@/flasher/backup'
-import { readDeviceIdentifier } from '@/flasher/boardDetector'
+import { prepareBackup } from '@/flasher/boardDetector'
 import type { FlashReport } from '@/flasher/flashReport'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -11,7 +11,7 @@ import { getConfig } from '@/shell/settings'
 import { ask } from './flasherState'
 import type { FlasherState } from './flasherState'
 
-/** After a backup the board restarts. Another one that is listed meanwhile must not be flashed. */
+/** Waits for a board that restarts, as it does after a backup. Another one may be listed meanwhile. */
 async function findAgain(board: DeviceDescription): Promise<string | undefined> {
   let wasGone = false
   for (let waited = 0; waited <= 5000; waited += 100) {
@@ -57,14 +57,16 @@ export async function backUpFirst(
   }
   progress.flashingMessage(t('firmwareFlasherBackingUp'), 'NEUTRAL')
   const { selectedBauds } = DeviceHandler.devicePicker
-  const deviceIdentifier = await readDeviceIdentifier(path, selectedBauds)
-  const isSilentEsp = deviceIdentifier === undefined && state.firmware?.type === 'BIN'
+  const ready = await prepareBackup(path, selectedBauds)
+  const isSilentEsp = !ready && state.firmware?.type === 'BIN'
   if (isSilentEsp && (await confirmNoBackup(state))) return { path }
-  const backup = isSilentEsp ? undefined : await backUp(path, selectedBauds)
+  const from = ready?.restarts ? await findAgain(board) : path
+  const backup = from && !isSilentEsp ? await backUp(from, selectedBauds) : undefined
   if (!backup) {
     progress.flashingMessage(t('firmwareFlasherCanceledBackup'), 'INVALID')
     return undefined
   }
+  const deviceIdentifier = ready?.deviceIdentifier
   // Since it was flashed, the board may hold nothing but defaults.
   const isFlashedAgain = deviceIdentifier && former?.board.deviceIdentifier === deviceIdentifier
   state.backup = isFlashedAgain ? former : { ...backup, board: { ...board, deviceIdentifier } }

@@ -7,8 +7,11 @@ import { createBoard } from '../../../../test/board/core'
 import type { Board } from '../../../../test/board/core'
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { dfuProtocol } from '@/connection/dfuProtocol'
+import { prepareBackup } from '@/flasher/boardDetector'
 import { dfuFlasher } from '@/flasher/dfu/dfuFlasher'
 import type { FlashOutcome } from '@/flasher/flashReport'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { noteChange } from '@/msp/board/memory'
 import { fileAccess } from '@/shell/files'
 import { createFlasherState } from './flasherState'
 import type { FlasherState } from './flasherState'
@@ -80,6 +83,17 @@ const make = async (...craft: Parameters<typeof makeCraft>) => {
   vi.useFakeTimers().setTimerTickMode('nextTimerAsync')
   return board
 }
+
+it('saves what a craft has stored, not the half of a save that was broken off', async () => {
+  const board = (port.board = await make(1, owl))
+  board.firmware.commands.set?.(robin.slice(4), board)
+  const ready = await prepareBackup('serial_0', 115200)
+  Object.assign(useFlightControllerStore().config, ready)
+  noteChange('mixed')
+  flashWith('success')
+  await flashFirmware(state)
+  expect(state.backup?.settings).toContain(owl)
+})
 
 it('flashes no craft that took the place of the one whose settings were saved', async () => {
   port.board = await make(1, owl)
