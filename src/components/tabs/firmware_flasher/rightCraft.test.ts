@@ -5,6 +5,8 @@ import { anyFirmware, hexFile } from '../../../../test/board/chip/hexFile'
 import { serial as port } from '../../../../test/board/computerPort'
 import { createBoard } from '../../../../test/board/core'
 import type { Board } from '../../../../test/board/core'
+import { buildApi } from '@/account/buildApi'
+import type { TargetRecord, TargetReleases } from '@/account/buildApi'
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { dfuProtocol } from '@/connection/dfuProtocol'
 import { prepareBackup } from '@/flasher/boardDetector'
@@ -12,7 +14,10 @@ import { dfuFlasher } from '@/flasher/dfu/dfuFlasher'
 import type { FlashOutcome } from '@/flasher/flashReport'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { noteChange } from '@/msp/board/memory'
+import { addresses } from '@/shell/addresses'
 import { fileAccess } from '@/shell/files'
+import { setConfig } from '@/shell/settings'
+import { handleDetectBoard } from './chooseBoard'
 import { createFlasherState } from './flasherState'
 import type { FlasherState } from './flasherState'
 import { flashFirmware } from './flashing'
@@ -83,6 +88,30 @@ const make = async (...craft: Parameters<typeof makeCraft>) => {
   vi.useFakeTimers().setTimerTickMode('nextTimerAsync')
   return board
 }
+
+it('builds firmware for the receiver of a detected craft, whatever the last one had', async () => {
+  vi.useRealTimers()
+  port.board = await createBoard({ buildOptions: ['USE_SERIALRX_SBUS'] })
+  setConfig({ ffRadioProtocol: 'USE_SERIALRX_CRSF' })
+  const radioProtocols = ['USE_SERIALRX_CRSF', 'USE_SERIALRX_SBUS'].map((value) => ({
+    name: value,
+    value,
+  }))
+  const none = { telemetryProtocols: [], motorProtocols: [], generalOptions: [] }
+  const target = 'Wren 7'
+  const release = '2026.6.0'
+  addresses.build = 'https://build'
+  vi.spyOn(buildApi, 'loadTargets').mockResolvedValue([{ target, group: 'supported' }])
+  vi.spyOn(buildApi, 'loadTargetReleases').mockResolvedValue({
+    releases: [{ release, type: 'Stable' }],
+  } as TargetReleases)
+  const record = { target, release, cloudBuild: true } as TargetRecord
+  vi.spyOn(buildApi, 'loadTarget').mockResolvedValue(record)
+  vi.spyOn(buildApi, 'loadOptions').mockResolvedValue({ radioProtocols, ...none })
+  await handleDetectBoard(state)
+  expect(state.boards.selectedBoard).toBe(target)
+  expect(state.build.selectedProtocols.radio).toBe('USE_SERIALRX_SBUS')
+})
 
 it('saves what a craft has stored, not the half of a save that was broken off', async () => {
   const board = (port.board = await make(1, owl))
