@@ -28,6 +28,17 @@ it('writes an image, and has the chip start it', async () => {
   expect(port.readable).toBeNull()
 })
 
+it.each([
+  { what: 'of its own', bytes: { 0: 0xe9, 12: 5 }, fits: true },
+  { what: 'of another chip', bytes: { 0: 0xe9, 12: 9 }, fits: false },
+  { what: 'that is no firmware', bytes: {}, fits: false },
+])('knows a file $what', async ({ bytes, fits }) => {
+  const { loader } = attach()
+  await loader.connect()
+  expect(loader.fits(Object.assign(new Uint8Array(16), bytes))).toBe(fits)
+  await loader.disconnect()
+})
+
 it('has started a chip that takes its port along', async () => {
   const { port, loader } = attach()
   vi.spyOn(port, 'setSignals').mockImplementation(async ({ requestToSend }) => {

@@ -40,8 +40,8 @@ function attach(options: Partial<DfuOptions> = {}, plug: Plug = {}) {
   const messages: string[] = []
   const progress: number[] = []
   async function flash(firmware: ReturnType<typeof image>, erase_chip = false) {
-    const [device] = await protocol.getDevices()
-    return flasher.connect(device?.path ?? '', firmware, {
+    const [device = { path: '' }] = await protocol.getDevices()
+    return flasher.connect(device, firmware, {
       erase_chip,
       flashingMessage: (text, type) => text && messages.push(`${type} ${text}`),
       flashProgress: (percent) => progress.push(percent),
@@ -124,6 +124,22 @@ it.each([
   expect(chip.started).toBe(start)
 })
 
+it.each(['short answer', 'wrong status'] as const)(
+  'wipes no chip because of one odd answer: %s',
+  async (what) => {
+    const firmware = image({ address: start, data: anyFirmware(100) })
+    const whole = attach()
+    await whole.flash(firmware)
+    const wiped: number[] = []
+    for (let at = 1; at <= whole.chip.requests; at++) {
+      const { flash, isOld } = attach({ fault: { at, what } })
+      await flash(firmware)
+      if (!isOld(start + pageSize, pageSize)) wiped.push(at)
+    }
+    expect(wiped).toEqual([])
+  },
+)
+
 it.each(['pointer', 'short'] as const)('unlocks a protected chip (%s)', async (protection) => {
   const { usb, chip, flash, messages } = attach({ protection })
   const firmware = image({ address: start, data: anyFirmware(100) })
@@ -160,10 +176,23 @@ it('takes one run at a time', async () => {
 
 it('has a board start the firmware that it holds', async () => {
   const { chip, protocol, flasher, isOld } = attach()
-  const [device] = await protocol.getDevices()
+  const [device = { path: '' }] = await protocol.getDevices()
   const report = { flashingMessage() {}, flashProgress() {} }
-  expect(await flasher.exitDfu(device?.path ?? '', report)).toBe('success')
+  expect(await flasher.exitDfu(device, report)).toBe('success')
   expect([chip.started, isOld(start, pageSize)]).toEqual([start, true])
+})
+
+it('flashes the board that has just come, although another one looks the same', async () => {
+  const { usb, chip, protocol, flasher, isOld } = attach()
+  const coming = protocol.waitForDfu()
+  await vi.advanceTimersByTimeAsync(0)
+  const restarted = new DfuChip()
+  usb.plugIn(restarted)
+  const report = { flashingMessage() {}, flashProgress() {} }
+  const firmware = image({ address: start, data: anyFirmware(100) })
+  expect(await flasher.connect(await coming, firmware, report)).toBe('success')
+  expect([restarted.started, chip.started]).toEqual([start, undefined])
+  expect(isOld(start, pageSize)).toBe(true)
 })
 
 it('says what to do when the device is gone', async () => {
