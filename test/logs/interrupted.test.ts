@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { gpsFix, gpsHome, motionFields, vibrations } from './craft'
+import { gpsFix, gpsHome, motionFields } from './craft'
 import { writeLog, type WrittenLog } from './generator'
 import { allChunks, differences, opened, servedRows } from './served'
 
