@@ -18,7 +18,20 @@ test('a CSV file keeps what a name holds, and says NaN where nothing was recorde
 
 test('a GPX track leaves out what is no position yet', () => {
   const clockStart = Date.parse('2024-05-01T12:00:00.000+00:00')
-  const values = Float64Array.of(1, 0, 0, 0, 2, 5000, -3000, 255, 250_999, -338_567_844, 1_512_152_967, 255)
+  const values = Float64Array.of(
+    1,
+    0,
+    0,
+    0,
+    2,
+    5000,
+    -3000,
+    255,
+    250_999,
+    -338_567_844,
+    1_512_152_967,
+    255,
+  )
   const point = gpxPoints({ values, width: 4, clockStart })
   expect(point).toBe(
     '<trkpt lat="-33.8567844" lon="151.2152967"><ele>25.5</ele>' +

@@ -14,6 +14,11 @@ export interface WholeLogStatistics extends LogStatistics {
   field: ValueRange[]
 }
 
+export interface Pause {
+  start: number
+  end: number
+}
+
 /**
  * Where the chunks of a log begin, and what decoding one needs to know of the frames before it.
  * Lists are indexed by chunk.
@@ -39,6 +44,8 @@ export interface IntraframeDirectory {
   maxTime?: number
   /** Microseconds during which logging was paused, or of which damage left nothing. */
   unLoggedTime: number
+  /** When that was. */
+  pauses: Pause[]
   stats?: WholeLogStatistics
   /** Why the log cannot be opened. */
   error?: string
@@ -56,6 +63,7 @@ export const emptyDirectory = (): IntraframeDirectory => ({
   initialGPS: [],
   hasEvent: {},
   unLoggedTime: 0,
+  pauses: [],
 })
 
 /** Fills the directory of the log whose header the parser has read. */
@@ -123,11 +131,17 @@ class ChunkDirectoryBuilder {
 
   /** Leaves damaged stretches out of the logged time, by which the logging rate is measured. */
   private measure(time: number) {
-    const passed = time - (this.lastTime ?? time)
-    if (this.isDamaged) this.directory.unLoggedTime += Math.max(0, passed - this.step)
-    else this.step = passed
+    const last = this.lastTime ?? time
+    if (this.isDamaged) this.leaveOut(last + this.step, time)
+    else this.step = time - last
     this.isDamaged = false
     this.lastTime = time
+  }
+
+  private leaveOut(start: number, end: number) {
+    if (end <= start) return
+    this.directory.unLoggedTime += end - start
+    this.directory.pauses.push({ start, end })
   }
 
   readonly onDamage = () => {
@@ -154,7 +168,7 @@ class ChunkDirectoryBuilder {
     if (chunk >= 0) directory.hasEvent[chunk] = true
     if (event === logEventCodes.LOG_END) this.sawEnd = true
     if (event === logEventCodes.LOGGING_RESUME && this.lastTime) {
-      directory.unLoggedTime += data.currentTime - this.lastTime
+      this.leaveOut(this.lastTime, data.currentTime)
       this.lastTime = data.currentTime
     }
   }
