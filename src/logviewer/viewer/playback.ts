@@ -6,6 +6,7 @@ import { usePlaybackStore } from '@/logviewer/stores/playback'
 import {
   applyVideoOffset,
   getVideoElement,
+  recallVideoOffset,
   requireLoadedFlightLog,
   seekVideo,
   syncLogTimeToVideo,
@@ -216,6 +217,7 @@ export function loadVideoFile(file: File) {
   const log = useBlackboxLogStore()
   const playback = usePlaybackStore()
   playback.currentOffsetCache.video = file.name
+  recallVideoOffset()
   // Until this one can be played, the log goes on without a video.
   log.isVideoLoaded = false
   if (log.videoURL) URL.revokeObjectURL(log.videoURL)
