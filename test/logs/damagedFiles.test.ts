@@ -58,6 +58,12 @@ const misread = (from: string, to: string) =>
     Buffer.from(Buffer.from(written.bytes).toString('latin1').replace(from, to), 'latin1'),
   )
 
+test('loses no more of a header than its damaged line', () => {
+  const log = opened(misread('H Firmware revision', 'h Firmware revision'))
+  expect(log.getSysConfig()).toMatchObject({ firmwareVersion: '0.0.0', motorOutput: [158, 2047] })
+  expect(differences(written.names, written.rows, servedRows(log))).toEqual([])
+})
+
 test('does not count through absurd intervals', () => {
   const log = opened(misread('P interval:1/2', 'I interval:2000000000\nH P interval:1/2000000000'))
   const { I, P } = servedFrames(log)
