@@ -40,3 +40,10 @@ test('a GPX track leaves out what is no position yet', () => {
   const lines = (gpxHead + gpxEnd).split('\n')
   expect(lines.slice(-4)).toEqual(['      ', '    </trkseg>', '  </trk>', '</gpx>'])
 })
+
+test('a GPX track is cut where the recorder paused', () => {
+  const place = [-338_567_844, 1_512_152_967, 255]
+  const values = Float64Array.of(...[0, 1, 4, 5].flatMap((second) => [second * 1e6, ...place]))
+  const text = gpxPoints({ values, width: 4, clockStart: 0 })
+  expect(text.replaceAll(/<trkpt.*<\/trkpt>/g, '*')).toBe('*\n*\n</trkseg>\n<trkseg>*\n*\n')
+})

@@ -1,4 +1,4 @@
-import { toPoint } from '@/logviewer/graphs/flightTrack'
+import { shortPause, toPoint } from '@/logviewer/graphs/flightTrack'
 
 /** The files that a log is exported to, each as what stands before its frames, their text, and its end. */
 
@@ -63,8 +63,12 @@ export interface TrackBlock extends FrameBlock {
 
 export function gpxPoints({ values, width, clockStart }: TrackBlock): string {
   const points: string[] = []
+  let last = Infinity
   for (let start = 0; start < values.length; start += width) {
     const [time = 0, latitude = 0, longitude = 0, altitude = 0] = values.subarray(start, start + 4)
+    // Nobody knows which way the craft flew while the recorder paused.
+    if (time - last > shortPause) points.push('</trkseg>\n<trkseg>')
+    last = time
     const point = toPoint(latitude, longitude, altitude)
     // Before the first fix there is no position.
     if (!latitude || !longitude || !point) continue
