@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { watch } from 'vue'
 import { anyFirmware, hexFile } from '../../../../test/board/chip/hexFile'
 import { serial as port } from '../../../../test/board/computerPort'
 import { createBoard } from '../../../../test/board/core'
@@ -25,6 +26,10 @@ import { processFile } from './loadFirmware'
 import { canRestore, handleRestoreBackup } from './restoreBackup'
 
 vi.mock('@/connection/serial', () => import('../../../../test/board/computerPort'))
+vi.mock('@/flasher/espFlasher', () => ({
+  canFlashEsp: () => true,
+  flashEspBinary: async () => 'success',
+}))
 const dialogs = { showYesNo: async () => true, showWait: () => ({ close() {} }), openInfo: vi.fn() }
 vi.mock('@/shell/dialogs/useDialog', () => ({ useDialog: () => dialogs }))
 
@@ -173,6 +178,32 @@ it('takes two boards without numbers for two', async () => {
   port.board = other
   await flashFirmware(state)
   expect(state.backup?.settings).toContain(robin)
+})
+
+it.each([
+  { what: 'that runs', isNew: false },
+  { what: 'that is new', isNew: true },
+])('flashes an ESP board $what', async ({ isNew }) => {
+  const board = (port.board = await make(1, owl))
+  if (isNew) board.receive = () => {}
+  processFile(state, anyFirmware(100), 'mine.bin')
+  const asked: string[] = []
+  watch(
+    () => state.question,
+    (question) => {
+      if (question) asked.push(question.text)
+      question?.answer(true)
+    },
+  )
+  const begin = Date.now()
+  await flashFirmware(state)
+  expect([state.lastOutcome, asked]).toEqual([
+    'success',
+    isNew ? ['firmwareFlasherConfirmNoBackup'] : [],
+  ])
+  expect(state.backup === null).toBe(isNew)
+  // Nobody waits long for a board that has nothing to tell.
+  expect(Date.now() - begin).toBeLessThan(5000)
 })
 
 it('gives settings back after a flash that took two attempts', async () => {
