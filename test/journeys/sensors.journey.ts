@@ -123,6 +123,8 @@ test('a quick calibration that was left does not change the compass', async ({
   await page.goto('about:blank')
   await expect.poll(stored).not.toEqual(before)
 
+  // Half a minute later.
+  await page.clock.install({ time: Date.now() + 30_000 })
   await openTab(page, board, 'sensors')
   await expect.poll(() => logLines(page)).toContainEqual(expect.stringContaining('are restored'))
   expect(stored()).toEqual(before)
