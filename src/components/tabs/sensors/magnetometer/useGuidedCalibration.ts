@@ -107,7 +107,7 @@ export function useGuidedCalibration(surroundings: Surroundings) {
 
   function refuse(reason: string) {
     refusal.value = reason
-    writeAppLog(reason)
+    writeAppLog(reason, { quiet: true })
   }
 
   function calibrate(place: Place) {
@@ -131,7 +131,7 @@ export function useGuidedCalibration(surroundings: Surroundings) {
     if (!found.ok) return refuse(found.error)
     if (!isUsable(found)) {
       misfit.value = { degrees: Math.round(found.quality.meanResidualDeg), place }
-      writeAppLog(i18n.getMessage('magCalibrationBad'), { failure: true })
+      writeAppLog(i18n.getMessage('magCalibrationBad'), { quiet: true })
       return
     }
     forget()
