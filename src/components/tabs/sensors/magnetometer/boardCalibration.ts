@@ -14,19 +14,19 @@ import type { Vector } from './matrix'
 
 const calibratingBit = 12
 
-/** The board turns its compass calibration off by itself after so long. */
+/** How long a board calibrates its compass. */
 export const calibrationMs = 30_000
-/** It may begin late. Who still calibrates after this calibrates something else, as a gyro that is not held still. */
+/** It may begin late. One that says so for longer calibrates something else: a gyro that is not held still. */
 const longestMs = 45_000
 
-/** Whether the board may still calibrate its compass, by its last MSP_STATUS_EX, after so many milliseconds. */
+/** Whether the board still calibrates its compass, by its last MSP_STATUS_EX, after so many milliseconds. */
 export const seemsCalibrating = (passed: number) =>
   passed < longestMs &&
   bitCheck(useFlightControllerStore().config.armingDisableFlags, calibratingBit)
 
 /** What a board had before a calibration of its own, until that has ended well or has been undone. */
 const former = createBoardNotes<{ offsets: Vector; begunAt: number }>('magOffsetsBefore')
-/** After so long, whoever has other offsets may have given them to the board since. */
+/** After so long, the board may have got its offsets from somebody else. */
 const staysMs = 600_000
 
 const warn = (text: TextKeyWith) => writeAppLog(i18n.getMessage(text), { failure: true })

@@ -286,6 +286,13 @@ it('goes only by the board alignment that the flight controller has', async () =
   expect(await headingError(sensors)).toBeLessThan(1)
 })
 
+it('does not begin before the accelerometer knows what is level', async () => {
+  const sensors = await openSensors()
+  sensors.board.store.config.configurationProblems = 1
+  await calibrate(sensors)
+  expect(sensors.calibration.phase).toBe('idle')
+})
+
 it('asks the device before it goes by what the network guesses', async () => {
   const sensors = await openSensors({ gps: false })
   told.network = alike
