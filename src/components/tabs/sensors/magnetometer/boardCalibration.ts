@@ -43,9 +43,9 @@ export function useBoardCalibration(offsets: MagOffsets) {
   let begunAt = 0
   let isOver = false
 
-  function expectChange(known: Vector | null, at: number) {
+  function expectChange(known: Vector | null, ago = 0) {
     before.value = known
-    begunAt = at
+    begunAt = performance.now() - ago
     offsets.known = null
     offsets.isChanging = true
   }
@@ -56,8 +56,8 @@ export function useBoardCalibration(offsets: MagOffsets) {
 
   /** Gives whether the board has begun. When it is silent, nobody knows, and this fails. */
   async function begin(): Promise<boolean> {
-    expectChange(offsets.known, Date.now())
-    former.set(before.value ? { offsets: before.value, begunAt } : undefined)
+    former.set(offsets.known ? { offsets: offsets.known, begunAt: Date.now() } : undefined)
+    expectChange(offsets.known)
     const reply = await MSP.promise(MspCode.MSP_MAG_CALIBRATION)
     if (reply && !reply.unsupported) return true
     offsets.known = before.value
@@ -66,7 +66,7 @@ export function useBoardCalibration(offsets: MagOffsets) {
   }
 
   async function hasEnded(): Promise<boolean> {
-    const passed = Date.now() - begunAt
+    const passed = performance.now() - begunAt
     // One that does not calibrate yet may still begin.
     if (passed < calibrationMs) return false
     try {
@@ -106,8 +106,10 @@ export function useBoardCalibration(offsets: MagOffsets) {
 
   // Over half a save, nothing else can be saved.
   const left = holdsHalfSave() ? undefined : former.get()
-  if (left && Date.now() - left.begunAt < staysMs) {
-    expectChange(left.offsets, left.begunAt)
+  // The clock may have been put back since.
+  const ago = Math.max(0, Date.now() - (left?.begunAt ?? 0))
+  if (left && ago < staysMs) {
+    expectChange(left.offsets, ago)
     void undo()
   } else if (left) {
     former.set()
