@@ -77,24 +77,16 @@ export function useBoardCalibration(offsets: MagOffsets) {
     }
   }
 
-  async function bringBack(wanted: Vector) {
-    for (let tries = 0; tries < 3 && !isOver; tries++) {
-      if (!(await offsets.refresh())) continue
-      offsets.chosen = wanted
-      // If that fails, the pilot is told, and can save them himself.
-      if (await offsets.save()) writeAppLog(i18n.getMessage('magCalibrationUndone'))
-      return
-    }
-    if (!isOver) warn('magCalibrationRunsOn')
-  }
-
   /** Does nothing when the board was not told to calibrate itself. */
   async function undo() {
     if (!offsets.isChanging || isUndoing.value) return
     isUndoing.value = true
     if (!before.value) warn('magCalibrationRunsOn')
     while (!isOver && offsets.isChanging && !(await hasEnded())) await pause(1000)
-    if (before.value && !isOver && offsets.isChanging) await bringBack(before.value)
+    if (isOver) return
+    // If that fails, the pilot is told, and can save them himself.
+    if (before.value && offsets.isChanging && (await offsets.restore(before.value)))
+      writeAppLog(i18n.getMessage('magCalibrationUndone'))
     if (!isOver) finish()
   }
 

@@ -44,7 +44,7 @@ export function useMagOffsets(turned: (offsets: Vector) => Vector = (offsets) =>
   const isChanging = ref(false)
   /** The board goes by them, but forgets them without power. */
   const isUnkept = ref(false)
-  /** A save has told the board others, or may have. */
+  /** The board has others, or may have. */
   let hasOthers = false
   let held: Vector | undefined
 
@@ -101,6 +101,9 @@ export function useMagOffsets(turned: (offsets: Vector) => Vector = (offsets) =>
     }
   }
 
+  /** Saves them alone, without a restart. Gives whether that worked; if not, the pilot has been told. */
+  const save = () => runSave(keep, { exchanges: 'setting' })
+
   return reactive({
     known,
     given,
@@ -109,8 +112,14 @@ export function useMagOffsets(turned: (offsets: Vector) => Vector = (offsets) =>
     isChanging,
     isUnkept,
     isSaving,
-    /** Saves them alone, without a restart. Gives whether that worked; if not, the pilot has been told. */
-    save: () => runSave(keep, { exchanges: 'setting' }),
+    save,
+    /** Saves those from before, whatever the board has found by itself. */
+    restore(former: Vector) {
+      known.value = former
+      given.value = undefined
+      hasOthers = isUnkept.value = true
+      return save()
+    },
     /** What the board has found by itself is none. */
     edits: computed(() => (changed.value ? chosen.value : null)),
     async load() {

@@ -236,9 +236,9 @@ it('leaves the former offsets to be saved when the board refuses them', async ()
   const { board, calibration, offsets, wait } = await withBoard()
   await calibration.start('quick')
   calibration.cancel()
-  board.faults.cliError = { after: 1 }
+  board.faults.cliError = {}
   await wait(32_000)
-  expect(offsets).toMatchObject({ chosen: before, changed: true, isChanging: false })
+  expect(offsets).toMatchObject({ chosen: before, isUnkept: true, isChanging: false })
   expect(useLogStore().entries.at(-1)?.message).toBe('magCalibrationSaveError')
 })
 
