@@ -42,7 +42,8 @@ export function useOsdTab() {
     },
     parts: bothPorts,
     edits: osd.edits,
-    prepare() {
+    async prepare() {
+      await osd.followRadio()
       messages = osd.encode()
     },
     send: () => sendAll(messages),
