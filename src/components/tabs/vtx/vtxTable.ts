@@ -82,7 +82,8 @@ export function frequencyOf(settings: VtxSettings): number {
 /** Another band or channel, for which the frequency before does not hold. */
 export function chooseChannel(settings: VtxSettings, choice: Partial<Channel>): void {
   const { vtxConfig } = settings
-  Object.assign(vtxConfig, selectionOf(settings), choice, { vtx_frequency: 0 })
+  const { vtx_band, vtx_channel } = selectionOf(settings)
+  Object.assign(vtxConfig, { vtx_band, vtx_channel, vtx_frequency: 0 }, choice)
   // Who chooses a band wants to see something.
   if (choice.vtx_band) vtxConfig.vtx_channel ||= 1
 }
