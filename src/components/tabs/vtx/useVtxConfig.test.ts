@@ -153,6 +153,15 @@ it.each<{ what: string; edit: (settings: VtxSettings) => void; sent: number[] }>
     sent: [0, 0, 2, 5741],
   },
   {
+    what: 'a look at frequencies while there is no channel',
+    edit(settings) {
+      chooseChannel(settings, { vtx_channel: 0 })
+      setFrequencyMode(settings, true)
+      setFrequencyMode(settings, false)
+    },
+    sent: [5, 0, 2, 0],
+  },
+  {
     what: 'a channel in place of another frequency',
     edit(settings) {
       setFrequencyMode(settings, true)

@@ -16,7 +16,12 @@ export interface VtxSettings extends VtxTable {
   vtxConfig: BoardState['vtxConfig']
   /** The pilot enters a frequency instead of choosing a band and a channel. */
   frequencyMode: boolean
+  /** It began with the usual frequency, as the transmitter had none. */
+  hadNoFrequency?: boolean
 }
+
+/** The middle of the usual band. */
+const usualFrequency = 5800
 
 // What the firmware has room for.
 export const MAX_BAND_VALUES = 8
@@ -91,8 +96,15 @@ export function chooseChannel(settings: VtxSettings, choice: Partial<Channel>): 
 /** The transmitter stays on its frequency, or as near to it as a channel is. */
 export function setFrequencyMode(settings: VtxSettings, isDirect: boolean): void {
   const { vtxConfig } = settings
-  // One that was entered before comes back. Without any, it is the middle of the usual band.
-  if (isDirect) vtxConfig.vtx_frequency ||= frequencyOf(settings) || 5800
+  if (isDirect) {
+    // One that was entered before comes back.
+    const frequency = vtxConfig.vtx_frequency || frequencyOf(settings)
+    settings.hadNoFrequency = frequency === 0
+    vtxConfig.vtx_frequency = frequency || usualFrequency
+  } else if (settings.hadNoFrequency && vtxConfig.vtx_frequency === usualFrequency) {
+    // Nobody has chosen it.
+    vtxConfig.vtx_frequency = 0
+  }
   settings.frequencyMode = isDirect
   // Several bands may have the same frequency: the one that was chosen before stays.
   if (isDirect || frequencyOf(settings) === vtxConfig.vtx_frequency) return
