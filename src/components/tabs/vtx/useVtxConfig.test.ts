@@ -216,6 +216,22 @@ it.each<{ what: string; edit: (settings: VtxSettings) => void; sent: number[] }>
   expect([band, channel, power, low + high * 256]).toEqual(sent)
 })
 
+it.each<{ edit: (settings: VtxSettings) => void; sent: number[] }>([
+  { edit: ({ vtxConfig }) => (vtxConfig.vtx_low_power_disarm = 1), sent: [2, 3, 1, 0] },
+  { edit: (settings) => chooseChannel(settings, { vtx_channel: 1 }), sent: [5, 1, 1, 0] },
+  { edit: ({ vtxConfig }) => (vtxConfig.vtx_power = 4), sent: [2, 3, 4, 0] },
+])('leaves what the radio has switched, and the pilot has not: $sent', async ({ edit, sent }) => {
+  const { board, tab, open, save } = await openTab()
+  await open()
+  edit(tab.settings.value)
+  // Band, channel, power, pit mode and frequency.
+  board.settings.read(88).set([2, 3, 1, 0, 5771 & 255, 5771 >> 8], 1)
+  await save()
+  const { [88]: stored = [] } = board.settings.stored
+  expect([...stored.slice(1, 4), stored[4]]).toEqual(sent)
+  expect(tab.frame.dirty).toBe(false)
+})
+
 it('says so when the board refuses a row, and keeps the edits', async () => {
   const { board, tab, open, save, told } = await openTab()
   await open()

@@ -1,13 +1,14 @@
 import { ref } from 'vue'
 import { defaultFileName } from '@/msp/board/defaultFileName'
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { MspCode } from '@/msp/protocol/codes'
 import { EVENT_CATEGORIES, getAnalytics } from '@/shell/analytics'
 import { fileAccess, unlessClosed } from '@/shell/files'
 import { i18n, t } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useFeaturePort } from '../shared/featurePort'
-import { useSaveAndReboot } from '../shared/saveRoad'
+import { read, useSaveAndReboot } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { loadVtxConfig, sendVtxConfig } from './vtxData'
 import {
@@ -16,7 +17,7 @@ import {
   createVtxConfigJson,
   validateVtxConfig,
 } from './vtxFile'
-import { readSettings, shownSettings, writeSettings } from './vtxTable'
+import { followRadio, readSettings, shownSettings, writeSettings } from './vtxTable'
 import type { VtxTable } from './vtxTable'
 
 /** One folder is remembered for all of the tab's pickers. */
@@ -40,16 +41,23 @@ export function useVtxConfig() {
   const savePending = ref(false)
   let changes: Changes = {}
   let table: VtxTable = { bandList: [], powerLevelList: [] }
+  /** As the board was last read. */
+  let loaded = readSettings(board, table)
 
   const { frame, settings } = useSettingsTab({
     content: 'the VTX settings',
     async load() {
       table = await loadVtxConfig(table)
+      loaded = readSettings(board, table)
       await osdPort.load()
     },
     parts: [port],
     copy: () => readSettings(board, table),
     edits: (): unknown => shownSettings(settings.value),
+    async prepare() {
+      await read([MspCode.MSP_VTX_CONFIG])
+      followRadio(settings.value, loaded, readSettings(board, table))
+    },
     async send(edited) {
       await sendVtxConfig(edited)
       const { bandList, powerLevelList } = edited

@@ -119,6 +119,23 @@ const sentConfig = (settings: VtxSettings): VtxSettings['vtxConfig'] => ({
   ...(settings.frequencyMode ? { vtx_band: 0, vtx_channel: 0 } : { vtx_frequency: 0 }),
 })
 
+/** What pilots also switch from their radio. The first three go together. */
+const switched = [
+  ['vtx_band', 'vtx_channel', 'vtx_frequency'],
+  ['vtx_power'],
+  ['vtx_pit_mode'],
+] as const
+
+/** Takes over what has been switched on the board since it was loaded, unless the pilot has edited it. */
+export function followRadio(settings: VtxSettings, loaded: VtxSettings, now: VtxSettings): void {
+  const [edited, before] = [sentConfig(settings), sentConfig(loaded)]
+  for (const fields of switched) {
+    if (fields.some((field) => edited[field] !== before[field])) continue
+    for (const field of fields) Object.assign(settings.vtxConfig, { [field]: now.vtxConfig[field] })
+    if (fields.length > 1) settings.frequencyMode = now.frequencyMode
+  }
+}
+
 export function writeSettings(board: BoardState, settings: VtxSettings): void {
   board.vtxConfig = { ...sentConfig(settings), vtx_table_clear: true }
 }
