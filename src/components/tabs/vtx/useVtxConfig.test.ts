@@ -232,6 +232,19 @@ it.each<{ edit: (settings: VtxSettings) => void; sent: number[] }>([
   expect(tab.frame.dirty).toBe(false)
 })
 
+it('gives the board its channel back when the pilot does, after half a save', async () => {
+  const { board, tab, open, save } = await openTab()
+  await open()
+  chooseChannel(tab.settings.value, { vtx_channel: 1 })
+  board.faults.unsupported = { codes: [MspCode.MSP_SET_VTXTABLE_BAND] }
+  await save()
+  delete board.faults.unsupported
+  chooseChannel(tab.settings.value, { vtx_channel: 6 })
+  tab.settings.value.vtxConfig.vtx_low_power_disarm = 1
+  await save()
+  expect([...(board.settings.stored[88] ?? [])].slice(1, 3)).toEqual([5, 6])
+})
+
 it('says so when the board refuses a row, and keeps the edits', async () => {
   const { board, tab, open, save, told } = await openTab()
   await open()

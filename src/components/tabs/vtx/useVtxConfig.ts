@@ -18,7 +18,7 @@ import {
   validateVtxConfig,
 } from './vtxFile'
 import { followRadio, readSettings, shownSettings, writeSettings } from './vtxTable'
-import type { VtxTable } from './vtxTable'
+import type { VtxSettings, VtxTable } from './vtxTable'
 
 /** One folder is remembered for all of the tab's pickers. */
 const pickerId = 'vtx-file'
@@ -41,8 +41,8 @@ export function useVtxConfig() {
   const savePending = ref(false)
   let changes: Changes = {}
   let table: VtxTable = { bandList: [], powerLevelList: [] }
-  /** As the board was last read. */
-  let loaded = readSettings(board, table)
+  /** As the board was last read. After half a save, nobody knows what it has. */
+  let loaded: VtxSettings | undefined
 
   const { frame, settings } = useSettingsTab({
     content: 'the VTX settings',
@@ -55,10 +55,12 @@ export function useVtxConfig() {
     copy: () => readSettings(board, table),
     edits: (): unknown => shownSettings(settings.value),
     async prepare() {
+      if (!loaded) return
       await read([MspCode.MSP_VTX_CONFIG])
       followRadio(settings.value, loaded, readSettings(board, table))
     },
     async send(edited) {
+      loaded = undefined
       await sendVtxConfig(edited)
       const { bandList, powerLevelList } = edited
       table = { bandList, powerLevelList }
