@@ -52,7 +52,7 @@ export const useOsdStore = defineStore('osd', () => {
     return reply && !reply.unsupported ? readOsdConfig(reply.data, board) : emptyOsd(board)
   }
   /** The OSD profile that the board was last seen with. */
-  let profileOnBoard = 0
+  let profileOnBoard: number | undefined
 
   const encode = () =>
     encodeOsdConfig(osd, board).map((payload): Message => [MspCode.MSP_SET_OSD_CONFIG, payload])
@@ -100,15 +100,21 @@ export const useOsdStore = defineStore('osd', () => {
       forgetChanges()
     },
 
-    /** All goes back to the board together, also what a switch of the radio has changed meanwhile. */
-    async followRadio() {
-      if (useConnectionStore().virtualMode) return
-      const { osdProfiles, alarms } = await askBoard()
-      if (osd.osdProfiles.selected === profileOnBoard) {
-        osd.osdProfiles.selected = selectedPreviewProfile.value = osdProfiles.selected
+    /**
+     * All goes back to the board together, also what a switch of the radio has changed meanwhile. Gives
+     * what to call when the save is through: after half of one, nobody knows what the board has.
+     */
+    async followRadio(): Promise<() => void> {
+      if (!useConnectionStore().virtualMode) {
+        const { osdProfiles, alarms } = await askBoard()
+        if (osd.osdProfiles.selected === profileOnBoard) {
+          osd.osdProfiles.selected = selectedPreviewProfile.value = osdProfiles.selected
+        }
+        if (!hasCapacityAlarm.value && alarms.cap) osd.alarms.cap = alarms.cap
       }
-      profileOnBoard = osdProfiles.selected
-      if (!hasCapacityAlarm.value && alarms.cap) osd.alarms.cap = alarms.cap
+      const { selected } = osd.osdProfiles
+      profileOnBoard = undefined
+      return () => (profileOnBoard = selected)
     },
 
     /** What tells the board the OSD as it is now. */

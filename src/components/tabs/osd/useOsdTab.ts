@@ -33,6 +33,7 @@ export function useOsdTab() {
   let restarts = false
   /** Made when the save begins: the pilot edits the store itself, and may go on. */
   let messages: Message[] = []
+  let noteSaved = () => {}
 
   const { frame, save, reload } = useSettingsTab({
     content: 'OSD configuration',
@@ -43,12 +44,13 @@ export function useOsdTab() {
     parts: bothPorts,
     edits: osd.edits,
     async prepare() {
-      await osd.followRadio()
+      noteSaved = await osd.followRadio()
       messages = osd.encode()
     },
     send: () => sendAll(messages),
     async keep() {
       await saveToEeprom()
+      noteSaved()
       if (Object.keys(osd.changes).length > 0) {
         getAnalytics()?.sendSaveAndChangeEvents(
           EVENT_CATEGORIES.FLIGHT_CONTROLLER,
