@@ -30,6 +30,9 @@ interface Changes {
   VtxTableLoadFromClipboard?: number
 }
 
+/** As last read or saved. The demo board cannot tell it again. */
+let table: VtxTable = { bandList: [], powerLevelList: [] }
+
 /** The transmitter's settings, its table, its port, and the files that tables travel in. */
 export function useVtxConfig() {
   const board = useFlightControllerStore()
@@ -40,7 +43,6 @@ export function useVtxConfig() {
   /** A table came from somewhere else, and the board does not have it yet. */
   const savePending = ref(false)
   let changes: Changes = {}
-  let table: VtxTable = { bandList: [], powerLevelList: [] }
   /** As the board was last read. After half a save, nobody knows what it has. */
   let loaded: VtxSettings | undefined
 
