@@ -77,6 +77,28 @@ test.describe('on a touch screen', () => {
   })
 })
 
+test('a light that is selected takes the next color, not the flight mode before', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  await openTab(page, board, 'led_strip')
+  const light = page.getByRole('option', { name: /LED 1, Flight modes/ })
+  await light.click()
+  const modeColors = page.locator('.swatch').filter({ hasText: 'N' })
+  await modeColors.first().click()
+  await page.getByTitle('Cyan').click()
+  await light.click()
+  await page.getByTitle('Orange').click()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await board.waitFor(250)
+  await expect(page.getByRole('button', { name: 'Save', exact: true })).toBeDisabled()
+  // Flight mode 0, direction 0.
+  expect([...(board.settings.stored[127] ?? [])].slice(0, 3)).toEqual([0, 0, 8])
+  const word = Buffer.from(board.settings.stored[48] ?? []).readUInt32LE(4)
+  expect((word >>> 22) & 15).toBe(3)
+})
+
 test('a colour is mixed beside its swatch', async ({ page, makeBoard }) => {
   const board = await makeBoard()
   await openTab(page, board, 'led_strip')
