@@ -77,6 +77,8 @@ export default defineConfig({
             },
           ],
         },
+        // A movement from value to value would have the page draw all the time.
+        progress: { slots: { indicator: 'transition-none will-change-transform' } },
         alert: { slots: { description: 'prose-text' } },
         badge: {
           compoundVariants: [
@@ -99,6 +101,9 @@ export default defineConfig({
   test: {
     include: ['{src,test,scripts}/**/*.test.ts'],
     pool: 'threads',
+    setupFiles: 'test/console.ts',
+    // What a test prints is shown when it fails; all of it with "--silent=false".
+    silent: 'passed-only',
     // Long enough for a busy machine.
     testTimeout: 60_000,
   },

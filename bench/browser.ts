@@ -26,10 +26,10 @@ export async function inBrowser<T>(job: (page: Page, address: string) => Promise
 }
 
 /**
- * How much of the time the page's main thread works, in percent. It counts the time that the thread had
- * a core for itself: by the clock, a page on a busy machine would work while it only waits for one.
+ * How many seconds the page's main thread works during a job. It counts the time that the thread had a
+ * core for itself: by the clock, a page on a busy machine would work while it only waits for one.
  */
-export async function busyShare(page: Page, seconds: number): Promise<number> {
+export async function workFor(page: Page, job: () => Promise<unknown>): Promise<number> {
   const session = await page.context().newCDPSession(page)
   await session.send('Performance.enable', { timeDomain: 'threadTicks' })
   const worked = async () => {
@@ -37,9 +37,13 @@ export async function busyShare(page: Page, seconds: number): Promise<number> {
     return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? NaN
   }
   const before = await worked()
-  await page.waitForTimeout(seconds * 1000)
-  return (((await worked()) - before) / seconds) * 100
+  await job()
+  return (await worked()) - before
 }
+
+/** How much of the time the page's main thread works, in percent. */
+export const busyShare = async (page: Page, seconds: number) =>
+  ((await workFor(page, () => page.waitForTimeout(seconds * 1000))) / seconds) * 100
 
 /** What the page holds, in megabytes. What a browser lets go of late takes several rounds. */
 export const heap = (page: Page) =>

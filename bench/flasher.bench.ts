@@ -73,8 +73,9 @@ const flashing: Bench = {
         data: new Uint8Array(65536).fill(i + 1),
       }))
       const image = { data, bytes_total: size, end_of_file: true, start_linear_address: 0 }
+      const [port] = await navigator.usb.getDevices()
       const begin = performance.now()
-      const outcome = await dfu.dfuFlasher.connect('usb_1155_57105', image, {
+      const outcome = await dfu.dfuFlasher.connect({ path: 'usb', port }, image, {
         flashingMessage() {},
         flashProgress() {},
       })

@@ -14,7 +14,6 @@ afterAll(services.close)
 beforeEach(() => {
   setActivePinia(createPinia())
   addresses.build = `${services.url}/build`
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
   sessionStorage.clear()
   services.heard.length = 0
 })

@@ -18,9 +18,6 @@ const revocation = 'DELETE /login/api/user/tokens/current'
 
 beforeEach(async () => {
   setActivePinia(createPinia())
-  // Node.js has nowhere to keep a secret, which is said each time.
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  vi.spyOn(console, 'log').mockImplementation(() => {})
   await credentialStore.set('userToken', 'mine')
   await credentialStore.remove('accessToken')
   services.heard.length = 0

@@ -6,7 +6,6 @@ import { loginApi } from './loginApi'
 import { useAccountData } from './useAccountData'
 
 it('shows nobody what was read for somebody who has signed out meanwhile', async () => {
-  vi.spyOn(console, 'warn').mockReturnValue()
   await credentialStore.set('userToken', 'hers')
   const answers: ((name: string) => void)[] = []
   const { data } = useAccountData(() => new Promise<string>((answer) => answers.push(answer)))

@@ -13,8 +13,6 @@ addresses.user = `${services.url}/user`
 beforeEach(async () => {
   vi.stubGlobal('navigator', { onLine: true })
   setActivePinia(createPinia())
-  // Node.js has nowhere to keep a secret, which is said each time.
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
   await credentialStore.set('userToken', 'mine')
   await credentialStore.set('accessToken', { token: 'short', expiry: Date.now() + 999_999 })
   services.heard.length = 0

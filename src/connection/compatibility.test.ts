@@ -1,9 +1,8 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { checkBrowserCompatibility } from './compatibility'
 
 beforeEach(() => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
   document.head.innerHTML = ''
   document.body.innerHTML = '<main></main>'
 })

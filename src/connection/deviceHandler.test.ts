@@ -34,7 +34,7 @@ let announced: string[]
 const announce = (path: string) => announced.push(path)
 
 beforeEach(() => {
-  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  vi.spyOn(console, 'error').mockReturnValue()
   setActivePinia(createPinia())
   lifecycle.shutdown()
   present = { serial: [], bluetooth: [], usb: [], tcp: [] }

@@ -3,7 +3,6 @@ import { DeviceTransport } from './deviceTransport'
 import type { Link } from './link'
 
 beforeEach(() => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 

@@ -5,9 +5,7 @@ import { BrowserUsbTransport } from './dfu/browserUsbTransport'
 import { DFUAuthRequiredError, DfuProtocol } from './dfuProtocol'
 
 beforeEach(() => {
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
 })
 
 const dfu = (serialNumber?: string) => ({

@@ -4,9 +4,7 @@ import './serial' // so that each fresh copy below loads quickly
 import type { Transport } from './transport'
 
 beforeEach(() => {
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
   vi.unstubAllGlobals()
   vi.resetModules()
 })

@@ -1,4 +1,3 @@
-import { ref } from 'vue'
 import { serial } from '@/connection/serial'
 import { defaultFileName } from '@/msp/board/defaultFileName'
 import type { FileOwner } from '@/msp/board/defaultFileName'
@@ -10,18 +9,22 @@ import { pause } from '@/shell/pause'
 import { boardNameIn } from './configText'
 import { withLink } from './ownLink'
 
-/** The board's settings, kept before a flash: in memory for this flash, and as a file for good. */
-
-/** What the last backup holds, as the commands that bring it back. */
-const lastBackup = ref<string | null>(null)
-export const getLastBackup = () => lastBackup.value
-export const clearLastBackup = () => void (lastBackup.value = null)
+/** The board's settings, kept before a flash. */
+export interface Backup {
+  /** The commands that bring them back. */
+  settings: string
+  /** The name of the file in which they are for good. */
+  file: string
+}
 
 const command = 'diff all'
 const pollTime = 100
 const longestWait = 30_000
-/** A "# " in the middle of a dump begins a remark; after the prompt nothing comes. */
-const promptSilence = 50
+/**
+ * A "# " in the middle of a dump begins a remark, and a busy board or computer may pause right there;
+ * after the prompt nothing comes.
+ */
+const promptSilence = 500
 
 /** A board that still speaks the protocol. No single byte tells that: a name may hold any. */
 const startOfReply = /\$[MX][>!]/
@@ -115,21 +118,21 @@ export function ownerOf(dump: string): FileOwner {
   }
 }
 
-/** Gives the name of the file in which the settings are safe. */
-export async function backUp(path: string, baudRate: number): Promise<string | undefined> {
-  const backup = await readSettings(path, baudRate).catch((error: unknown) => {
+/** Gives nothing unless the pilot has the settings in a file. */
+export async function backUp(path: string, baudRate: number): Promise<Backup | undefined> {
+  const settings = await readSettings(path, baudRate).catch((error: unknown) => {
     console.error('AutoBackup: Aborting -', error)
     return undefined
   })
-  if (!backup) {
+  if (!settings) {
     writeAppLog(i18n.getMessage('firmwareFlasherBackupInvalidData'))
     return undefined
   }
-  lastBackup.value = backup
-  return saveFile({
-    name: defaultFileName('cli_backup', 'txt', ownerOf(backup)),
+  const file = await saveFile({
+    name: defaultFileName('cli_backup', 'txt', ownerOf(settings)),
     type: 'TXT',
     pickerId: 'auto-backup-file',
-    content: () => backup,
+    content: () => settings,
   })
+  return file === undefined ? undefined : { settings, file }
 }

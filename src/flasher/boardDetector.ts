@@ -1,10 +1,11 @@
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { holdsHalfSave } from '@/msp/board/memory'
 import { API_VERSION_1_45 } from '@/msp/board/versions'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { MspTextType } from '@/msp/protocol/textField'
-import { i18n } from '@/shell/i18n'
+import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { withMspLink } from './ownLink'
 
@@ -23,17 +24,47 @@ const plain = (name: string) => name.trim().toLowerCase()
 /** A board may write its name a little differently than the build service. */
 export const isSameBoard = (one: string, other: string) => plain(one) === plain(other)
 
-/** Gives the number of a board, unlike that of any other, if it tells one. */
-export async function readDeviceIdentifier(path: string, baudRate: number): Promise<string> {
+interface ReadyBoard {
+  /** Its number, unlike that of any other. */
+  deviceIdentifier: string
+  /** It held half of a save, and goes back to what it has stored. */
+  restarts: boolean
+}
+
+/** Makes a board ready to tell its settings. Gives nothing when it does not answer. */
+export async function prepareBackup(
+  path: string,
+  baudRate: number,
+): Promise<ReadyBoard | undefined> {
+  let board: ReadyBoard | undefined
   try {
-    return await withMspLink(path, baudRate, async () => {
+    await withMspLink(path, baudRate, async () => {
       await MSP.promise(MspCode.MSP_UID)
-      return useFlightControllerStore().config.deviceIdentifier
+      const { deviceIdentifier } = useFlightControllerStore().config
+      board = { deviceIdentifier, restarts: holdsHalfSave() }
+      if (board.restarts) await MSP.promise(MspCode.MSP_REBOOT)
     })
   } catch (error) {
-    console.warn('[BOARD_DETECTOR] The board has not said which one it is:', error)
-    return ''
+    // A board that restarts takes its link with it.
+    console.warn('[BOARD_DETECTOR] The link has ended:', error)
   }
+  return board
+}
+
+/** The attached board is not the one that it should be. */
+export class OtherBoardError extends Error {
+  override readonly name = 'OtherBoardError'
+
+  constructor() {
+    super(t('firmwareFlasherRestoreOtherBoard'))
+  }
+}
+
+/** Boards of one make look alike until they are asked. Without a number, any will do. */
+export async function demandBoard(deviceIdentifier?: string): Promise<void> {
+  await MSP.promise(MspCode.MSP_UID)
+  const attached = useFlightControllerStore().config.deviceIdentifier
+  if (deviceIdentifier && attached !== deviceIdentifier) throw new OtherBoardError()
 }
 
 /** Gives the name of a board that the application is not connected to, if it tells one. */

@@ -1,11 +1,6 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { hasCustomDefaultsArea, insertConfig } from './customDefaults'
 import type { ParsedHex } from './hexImage'
-
-beforeEach(() => {
-  vi.spyOn(console, 'time').mockImplementation(() => {})
-  vi.spyOn(console, 'timeEnd').mockImplementation(() => {})
-})
 
 const block = (address: number, data: Uint8Array) => ({ address, bytes: data.length, data })
 

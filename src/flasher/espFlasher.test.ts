@@ -17,7 +17,7 @@ const flash = (path = 'serial_0') =>
   })
 
 /** A loader of which one operation fails. */
-function scriptLoader(fault?: string) {
+function scriptLoader(fault?: string, fits = true) {
   const step = (name: string) => {
     calls.push(name)
     if (name === fault) throw new Error(`no ${name}`)
@@ -33,6 +33,7 @@ function scriptLoader(fault?: string) {
           step('connect')
           return 'ESP32'
         }
+        fits = () => fits
         async write(_: Uint8Array, onProgress: (share: number) => void) {
           for (const share of [1 / 3, 1]) onProgress(share)
           step('write')
@@ -51,9 +52,7 @@ function scriptLoader(fault?: string) {
 beforeEach(() => {
   vi.restoreAllMocks()
   vi.unstubAllGlobals()
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
   messages = []
   progress = []
   calls = []
@@ -94,6 +93,13 @@ it.each(['load', 'create', 'connect', 'write', 'restart'])(
     ])
   },
 )
+
+it('leaves a chip as it was that could not start the file', async () => {
+  scriptLoader(undefined, false)
+  expect(await flash()).toBe('failed')
+  expect(messages.at(-1)).toBe('INVALID firmwareFlasherEsp32OtherChip')
+  expect(calls).toEqual(steps.filter((step) => step !== 'write'))
+})
 
 it.each([
   { what: 'in the desktop shell', page: { dravolinexDesktop: {} }, text: 'NotSupported' },

@@ -39,6 +39,11 @@ export async function flashEspBinary(
     const chip = await loader.connect()
     console.log(logHead, 'Detected chip:', chip)
     flashingMessage(t('firmwareFlasherEsp32Detected', chip), 'NEUTRAL')
+    if (!loader.fits(image)) {
+      flashingMessage(t('firmwareFlasherEsp32OtherChip', chip), 'INVALID')
+      await loader.restart()
+      return 'failed'
+    }
     flashingMessage(t('firmwareFlasherEsp32Flashing'), 'FLASHING')
     // Written is not done: the firmware has yet to be checked, and to start.
     await loader.write(image, (share) => flashProgress(Math.min(99, Math.round(100 * share))))

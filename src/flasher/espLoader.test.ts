@@ -1,10 +1,8 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { EspChip, EspPort } from '../../test/board/chip/esp'
 import type { EspFault } from '../../test/board/chip/esp'
 import { anyFirmware } from '../../test/board/chip/hexFile'
 import { EspLoader } from './espLoader'
-
-beforeEach(() => void vi.spyOn(console, 'log').mockImplementation(() => {}))
 
 const image = anyFirmware(200_001)
 
@@ -28,6 +26,17 @@ it('writes an image, and has the chip start it', async () => {
   expect([chip.running, chip.starts]).toEqual(['firmware', 1])
   await loader.disconnect()
   expect(port.readable).toBeNull()
+})
+
+it.each([
+  { what: 'of its own', bytes: { 0: 0xe9, 12: 5 }, fits: true },
+  { what: 'of another chip', bytes: { 0: 0xe9, 12: 9 }, fits: false },
+  { what: 'that is no firmware', bytes: {}, fits: false },
+])('knows a file $what', async ({ bytes, fits }) => {
+  const { loader } = attach()
+  await loader.connect()
+  expect(loader.fits(Object.assign(new Uint8Array(16), bytes))).toBe(fits)
+  await loader.disconnect()
 })
 
 it('has started a chip that takes its port along', async () => {

@@ -1,8 +1,7 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { anyFirmware } from '../../test/board/chip/hexFile'
-import type { Piece } from '../../test/board/chip/hexFile'
+import { anyFirmware, parsedHex as image } from '../../test/board/chip/hexFile'
 import { UartChip } from '../../test/board/chip/uart'
 import type { UartOptions } from '../../test/board/chip/uart'
 import { UartPort } from '../../test/board/chip/uartPort'
@@ -22,17 +21,9 @@ beforeEach(() => {
   setActivePinia(createPinia())
   // Nobody waits: time goes on as soon as nothing else is left to do.
   vi.useFakeTimers().setTimerTickMode('nextTimerAsync')
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
   return () => vi.useRealTimers()
 })
-
-function image(...pieces: Piece[]): ParsedHex {
-  const data = pieces.map((piece) => ({ ...piece, bytes: piece.data.length }))
-  const bytes_total = data.reduce((sum, { bytes }) => sum + bytes, 0)
-  return { data, bytes_total, end_of_file: true, start_linear_address: 0 }
-}
 
 /** A chip that holds old firmware in all its pages, on a cable. */
 function attach(options: Partial<UartOptions> = {}) {

@@ -1,11 +1,6 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { hexFile, record } from '../../test/board/chip/hexFile'
 import { parseHex } from './hexImage'
-
-beforeEach(() => {
-  vi.spyOn(console, 'time').mockImplementation(() => {})
-  vi.spyOn(console, 'timeEnd').mockImplementation(() => {})
-})
 
 const end = record(1, 0)
 const base = (high: number) => record(4, 0, [high >> 8, high & 255])
@@ -38,6 +33,14 @@ it.each([
       [0x90000001, 2],
     ],
   },
+  {
+    what: 'stretches in any order',
+    lines: [record(0, 4, [2]), record(0, 0, [1])],
+    is: [
+      [0, 1],
+      [4, 2],
+    ],
+  },
   { what: 'remarks', lines: ['', 'made by hand', record(0, 0, [1]) + '\r'], is: [[0, 1]] },
   { what: 'a record of an unknown type', lines: [record(9, 0, [1])], is: [] },
   { what: 'a record without data', lines: [record(0, 64)], is: [] },
@@ -56,6 +59,7 @@ it('knows how large the image is and where it starts', () => {
 })
 
 it.each([
+  ['with two values for one place', [record(0, 0, [1, 2]), record(0, 1, [3]), end]],
   ['without its end', [record(0, 0, [1])]],
   ['with another digit in its data', [':0100000002FE', end]],
   ['with another digit in a base address', [base(0x800).replace('0800', '0900'), end]],

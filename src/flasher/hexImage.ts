@@ -5,7 +5,7 @@ export interface HexBlock {
   data: Uint8Array
 }
 
-/** A firmware image, in the order of its file, which ascends by address. */
+/** A firmware image, in the order of its addresses. No two blocks have a byte in common. */
 export interface ParsedHex {
   data: HexBlock[]
   end_of_file: boolean
@@ -113,5 +113,10 @@ function readRecords(lines: string[]): ParsedHex | undefined {
     const start = each.data.byteOffset
     each.data = store.subarray(start, start + each.bytes)
   }
-  return image.end_of_file ? image : undefined
+  image.data.sort((a, b) => a.address - b.address)
+  const isClear = image.data.every(({ address }, i) => {
+    const before = image.data[i - 1]
+    return !before || before.address + before.bytes <= address
+  })
+  return image.end_of_file && isClear ? image : undefined
 }

@@ -7,7 +7,7 @@ import { MSP } from '@/msp/protocol/MSP'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
-import { isSameBoard } from './boardDetector'
+import { demandBoard, isSameBoard, OtherBoardError } from './boardDetector'
 import type { FlashReport } from './flashReport'
 import { LinkFailure, withMspLink } from './ownLink'
 
@@ -22,8 +22,8 @@ export interface RebootOptions {
   isLocalFile: boolean
   /** The attached board is another one: whether to go on. */
   confirmBoard: (selected: string, attached: string) => Promise<boolean>
-  /** Hears the number of the board, by which it is known again. */
-  onIdentified?: (deviceIdentifier: string) => void
+  /** The number of the board whose settings were saved. No other is flashed without its own. */
+  deviceIdentifier?: string
   /** Has the pilot grant the device, which takes a click. */
   requestDfuPermission: () => Promise<DeviceRecord | undefined>
 }
@@ -45,6 +45,7 @@ async function sendToBootloader(
 ): Promise<void> {
   const board = useFlightControllerStore()
   writeAppLog(i18n.getMessage('apiVersionReceived', board.config.apiVersion), { quiet: true })
+  if (options.deviceIdentifier) await demandBoard(options.deviceIdentifier)
   await MSP.promise(MspCode.MSP_BOARD_INFO)
 
   const selected = options.selectedBoard ?? 'NONE'
@@ -57,20 +58,20 @@ async function sendToBootloader(
   const hasOwn = board.boardHasFlashBootloader()
   const target = hasOwn ? 'deviceRebooting_flashBootloader' : 'deviceRebooting_romBootloader'
   writeAppLog(i18n.getMessage(target), { quiet: true })
-  // Not every firmware tells.
-  await MSP.promise(MspCode.MSP_UID).catch(() => undefined)
-  options.onIdentified?.(board.config.deviceIdentifier)
   onRestart('to bootloader')
   return restart(hasOwn ? rebootType.BOOTLOADER_FLASH : rebootType.BOOTLOADER)
 }
 
-/** Gives the board as a DFU device; "declined" when the pilot has thought better of it. */
+/**
+ * Gives the board as a DFU device; "declined" when the pilot has thought better of it, and "other" when
+ * another board is attached than the one whose settings were saved.
+ */
 export async function rebootToBootloader(
   path: string,
   baudRate: number,
   options: RebootOptions,
   report: FlashReport,
-): Promise<DeviceRecord | 'declined' | undefined> {
+): Promise<DeviceRecord | 'declined' | 'other' | undefined> {
   report.flashingMessage(t('stm32RebootingToBootloader'), 'NEUTRAL')
   // The device may be there before the port has closed, or before anybody looks for it.
   let arrived: DeviceRecord | undefined
@@ -109,6 +110,7 @@ export async function rebootToBootloader(
   try {
     return await Promise.race([arrival.then(() => arrived), search()])
   } catch (error) {
+    if (error instanceof OtherBoardError) return 'other'
     if (error instanceof LinkFailure && error.reason === 'silent') {
       writeAppLog(i18n.getMessage('noConfigurationReceived'))
     }

@@ -14,6 +14,7 @@ import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
+import { demandBoard } from './boardDetector'
 import { LinkFailure, withMspLink } from './ownLink'
 
 /** Gives a flashed board its settings back. */
@@ -34,8 +35,16 @@ async function replay(lines: readonly string[], isOpen: () => boolean): Promise<
   return errors.length
 }
 
-/** Gives how many commands were skipped; throws what the pilot should read when nothing is restored. */
-export async function restore(path: string, baudRate: number, backup: string): Promise<number> {
+/**
+ * Gives how many commands were skipped; throws what the pilot should read when nothing is restored. The
+ * settings go to the board of this number only; without one, the attached board is taken for theirs.
+ */
+export async function restore(
+  path: string,
+  baudRate: number,
+  settings: string,
+  deviceIdentifier?: string,
+): Promise<number> {
   let saving: Promise<SaveResult> | undefined
   let skipped = 0
   try {
@@ -47,12 +56,12 @@ export async function restore(path: string, baudRate: number, backup: string): P
         writeAppLog(i18n.getMessage('mspCliFirmwareTooOld', versions))
         throw new Error(t('mspCliFirmwareTooOld', versions))
       }
+      await demandBoard(deviceIdentifier)
       // By this order it shows later whether the board has restarted.
-      await MSP.promise(MspCode.MSP_UID)
       await mspHelper.disableArming()
       noteChange('mixed')
       try {
-        skipped = await replay(ontoDefaults(backup.split(/\r?\n/)), isOpen)
+        skipped = await replay(ontoDefaults(settings.split(/\r?\n/)), isOpen)
         writeAppLog(t('buttonSaving'))
         saving = saveViaCli()
         const { ok, error } = await saving

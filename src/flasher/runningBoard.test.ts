@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createBoard } from '../../test/board/core'
 import type { Board, Options } from '../../test/board/core'
+import { serial as port } from '../../test/board/computerPort'
 import { dfuProtocol } from '@/connection/dfuProtocol'
 import type { SerialEvents } from '@/connection/serial'
 import type { DeviceRecord } from '@/connection/transport'
@@ -11,39 +12,12 @@ import { useConnectionStore } from '@/shell/connection'
 import { fileAccess } from '@/shell/files'
 import { useLogStore } from '@/shell/log/store'
 import { readBoardName } from './boardDetector'
-import { backUp, clearLastBackup, getLastBackup, ownerOf, readDump } from './backup'
+import { backUp, ownerOf, readDump } from './backup'
 import { rebootToBootloader } from './rebootToBootloader'
 import type { RebootOptions } from './rebootToBootloader'
 import { restore } from './restore'
 
-/** The port of a computer, with the scripted board at its other end. */
-const port = vi.hoisted(() => ({ board: undefined as Board | undefined }))
-vi.mock('@/connection/serial', async () => {
-  const { Emitter } = await import('@/connection/emitter')
-  class Port extends Emitter<SerialEvents> {
-    connected = false
-    async connect() {
-      port.board?.connect({
-        send: (data) => this.dispatch('receive', { data, protocolType: 'serial' }),
-        close: () => this.disconnect(),
-      })
-      this.connected = port.board?.plugged === true
-      return this.connected
-    }
-    async disconnect() {
-      if (this.connected) {
-        this.connected = false
-        this.dispatch('disconnect', true)
-      }
-      return true
-    }
-    async send(bytes: Uint8Array) {
-      if (this.connected) queueMicrotask(() => port.board?.receive(bytes))
-      return { bytesSent: bytes.length }
-    }
-  }
-  return { serial: new Port() }
-})
+vi.mock('@/connection/serial', () => import('../../test/board/computerPort'))
 
 async function plugIn(options: Partial<Options> = {}) {
   vi.useRealTimers()
@@ -54,10 +28,7 @@ async function plugIn(options: Partial<Options> = {}) {
 
 beforeEach(() => {
   setActivePinia(createPinia())
-  clearLastBackup()
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
 })
 afterEach(() => {
   port.board?.unplug()
@@ -158,11 +129,23 @@ it('names a backup after its own craft, whichever board was there before', async
   expect(pick.mock.calls[0]?.[0]).toMatch(/^DRVL_cli_backup_OWL_\d+_\d+_TGT_Q9\.txt$/)
 })
 
-it('keeps a whole backup, and is content only when the pilot has it', async () => {
+it('keeps a whole backup, although the board pauses where its prompt could be', async () => {
   await plugIn()
-  saveTo(undefined)
-  expect(await backUp('serial_0', 115200)).toBeUndefined()
-  expect(getLastBackup()).toMatch(/^# version\n[^]*# master$/)
+  const pass = port.dispatch.bind(port)
+  vi.spyOn(port, 'dispatch').mockImplementation((event, detail) => {
+    if (event !== 'receive') return pass(event, detail)
+    const whole = detail as SerialEvents['receive']
+    const pause = Buffer.from(whole.data).indexOf('# master') + 2
+    const part = (from: number, to?: number) =>
+      pass('receive', { ...whole, data: whole.data.subarray(from, to) })
+    if (pause < 2) return part(0)
+    part(0, pause)
+    setTimeout(() => part(pause), 300)
+  })
+  saveTo({ name: 'backup.txt', _download: undefined as never })
+  vi.spyOn(fileAccess, 'writeFile').mockResolvedValue()
+  const backup = await backUp('serial_0', 115200)
+  expect(backup?.settings).toMatch(/^# version\n[^]*# master$/)
 })
 
 it('brings names back byte by byte', async () => {
@@ -173,10 +156,11 @@ it('brings names back byte by byte', async () => {
   board.firmware.commands.set = () => []
   saveTo({ name: 'backup.txt', _download: undefined as never })
   const write = vi.spyOn(fileAccess, 'writeFile').mockResolvedValue()
-  expect(await backUp('serial_0', 115200)).toBe('backup.txt')
+  const backup = await backUp('serial_0', 115200)
+  expect(backup).toEqual({ file: 'backup.txt', settings: write.mock.calls[0]?.[1] })
   board.plugIn()
   board.commands.length = 0
-  expect(await restore('serial_0', 115200, String(write.mock.calls[0]?.[1]))).toBe(0)
+  expect(await restore('serial_0', 115200, backup?.settings ?? '')).toBe(0)
   expect(board.commands).toEqual(['defaults nosave', name, 'save'])
 })
 
@@ -184,7 +168,6 @@ it('takes the answer to a late request for no backup', async () => {
   const board = await plugIn()
   board.firmware.commands.diff = () => ['# version', '$M>\0\x01\x01']
   expect(await backUp('serial_0', 115200)).toBeUndefined()
-  expect(getLastBackup()).toBeNull()
 })
 
 it('keeps nothing of a dump whose board goes away', async () => {
@@ -194,7 +177,6 @@ it('keeps nothing of a dump whose board goes away', async () => {
     return ['# version', '# ']
   }
   expect(await backUp('serial_0', 115200)).toBeUndefined()
-  expect(getLastBackup()).toBeNull()
 })
 
 it('brings settings back, and counts what the new firmware refuses', async () => {

@@ -50,9 +50,7 @@ vi.mock(import('@/components/tabs/firmware_flasher/flasherState'), async (load) 
   }
 })
 
-for (const level of ['log', 'info', 'warn', 'error'] as const) {
-  vi.spyOn(console, level).mockReturnValue()
-}
+vi.spyOn(console, 'error').mockReturnValue()
 class Sizes {
   observe() {}
   unobserve() {}

@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { MspCode } from '@/msp/protocol/codes'
 import { MspDataView } from '@/msp/protocol/dataView'
 import { mspListEncoders, mspReplyDecoders, mspRequestEncoders } from '@/msp/messages'
@@ -16,7 +16,6 @@ const tables: number[] = [
 it.each([44, 45, 46, 47, 48, 49])(
   'stays as it is when the application reads all and writes it back, with API 1.%i',
   async (minor) => {
-    vi.spyOn(console, 'log').mockReturnValue()
     const { board, ask } = await wiredBoard({ api: `1.${minor}` })
     const store = connectedBoard(`1.${minor}.0`)
     const settings = () => Object.entries(board.settings.live).map((each) => each.join(': '))

@@ -18,6 +18,7 @@ for (const { api, typed, offDelay, angle } of [
     board.settings.live[gpsRescue]?.set([99], 0)
     await openTab(page, board, 'failsafe', { expertMode: true })
 
+    await expect(page.getByText('GPS Rescue cannot work')).toHaveCount(0)
     const angleField = page.getByLabel('Maximum pitch angle')
     await angleField.focus()
     await angleField.hover()
@@ -50,6 +51,15 @@ for (const { api, typed, offDelay, angle } of [
     expect(stored(gpsRescue).slice(6, 8)).toEqual([709 & 255, 709 >> 8])
   })
 }
+
+test('nobody relies on GPS Rescue without GPS', async ({ page, makeBoard }) => {
+  const board = await makeBoard({ gps: false })
+  await openTab(page, board, 'failsafe', { expertMode: true })
+  const warning = page.getByText('GPS Rescue cannot work')
+  await expect(warning).toBeVisible()
+  await choose(page, 'Stage 2: procedure', 'Drop')
+  await expect(warning).toHaveCount(0)
+})
 
 test('channels tell what they are for, in the words of the board', async ({ page, makeBoard }) => {
   const board = await makeBoard()

@@ -148,6 +148,21 @@ test('the board keeps a plan, and gives it back', async ({ page, makeBoard, serv
   expect(await tellPlan(page)).toBe(before)
 })
 
+test('what changes while a plan is saved does not pass for saved', async ({
+  page,
+  makeBoard,
+  services,
+}) => {
+  void services
+  const board = await makeBoard()
+  await openTab(page, board, 'flight_plan', { expertMode: true, ...plan({}, {}) })
+  await press(page, 'Keep this one')
+  board.faults.cliLate = { ms: 2000, times: 1 }
+  await press(page, 'Save')
+  await steps(page).last().getByRole('button').first().press('Alt+ArrowUp')
+  await expect(page.getByText('saved without your last changes').first()).toBeVisible()
+})
+
 test('an empty plan replaces none unasked', async ({ page, makeBoard, services }) => {
   void services
   const board = await makeBoard()
@@ -174,6 +189,7 @@ test('what is not known of a waypoint or its ground is not made up', async ({ pa
   await expect(highest).toContainText('-')
   await press(page, 'Try again')
   await expect(highest).toContainText(/\d+ft/)
+  await expect(page.getByText('This route runs into the ground')).toBeVisible()
 
   await steps(page).first().getByRole('button', { name: 'Edit' }).click()
   const altitude = page.getByRole('spinbutton', { name: 'Altitude' })

@@ -85,6 +85,16 @@ test('gains stay when they are saved, and only then', async ({ page, makeBoard }
   await page.getByRole('dialog').getByRole('button', { name: 'Copy' }).click()
   await choose(page, 'PID profile', 'Profile 1')
   await expect(rollP).toHaveValue('59')
+
+  // The next save makes it final, whatever tab it is in.
+  await tabButton(page, 'Reset profile').click()
+  const notice = page.getByText('PID profile 1 was reset to its defaults')
+  await expect(notice).toBeVisible()
+  await tabButton(page, 'Presets').click()
+  await expect(notice).toBeVisible()
+  await tabButton(page, 'PID Tuning').click()
+  await save(page, board)
+  await expect(notice).toHaveCount(0)
 })
 
 test.describe('on a bad link', () => {

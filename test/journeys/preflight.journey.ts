@@ -71,6 +71,17 @@ test('a page that stays open says "Go" no longer than it knows', async ({ page, 
   await expect(page.getByText('Weather now')).toHaveCount(0)
 })
 
+test('a refresh brings no answer that the browser has kept', async ({ page, services }) => {
+  const headers = { 'Cache-Control': 'max-age=300' }
+  services.next(forecast, { headers, body: { current: { wind_gusts_10m: 1 } } })
+  services.next(forecast, { body: { current: { wind_gusts_10m: 15 } } })
+  await openPreflight(page, kept)
+  await choose(page, 'Field')
+  await expect(status(page)).toContainText('Calm')
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  await expect(status(page)).toContainText('No-go')
+})
+
 test('of two places chosen in a hurry, the second one shows', async ({ page, services }) => {
   await openPreflight(page, kept)
   services.next(forecast, { delay: 1500, body: { current: { wind_speed_10m: 19 } } })
@@ -79,6 +90,17 @@ test('of two places chosen in a hurry, the second one shows', async ({ page, ser
   await expect(wind(page)).toContainText('5.3 m/s')
   await page.waitForTimeout(1500)
   await expect(wind(page)).toContainText('5.3 m/s')
+})
+
+test('the list of places names none that the page is not about', async ({ page }) => {
+  await openPreflight(page, kept)
+  await choose(page, 'Field')
+  await page.getByPlaceholder('Latitude').fill('60')
+  await page.getByRole('button', { name: 'Apply' }).click()
+  await expect(wind(page)).toContainText('6.0 m/s')
+  await expect(page.getByRole('combobox', { name: 'Saved locations' })).not.toContainText('Field')
+  await choose(page, 'Field')
+  await expect(wind(page)).toContainText('4.7 m/s')
 })
 
 test('a pilot keeps a place, renames it and finds it again', async ({ page }) => {

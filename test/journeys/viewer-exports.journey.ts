@@ -22,10 +22,13 @@ async function answerPicker(page: Page) {
     }
   })
   return () =>
-    page.evaluate(async () => {
-      const folder = await navigator.storage.getDirectory()
-      return (await (await folder.getFileHandle('export')).getFile()).text()
-    })
+    page
+      .evaluate(async () => {
+        const folder = await navigator.storage.getDirectory()
+        return (await (await folder.getFileHandle('export')).getFile()).text()
+      })
+      // For a moment, the next export takes the place of the one before.
+      .catch(() => '')
 }
 
 test('a flight leaves as a table and as a track', async ({ page }) => {
@@ -53,8 +56,9 @@ test('a flight leaves as a table and as a track', async ({ page }) => {
     text,
   )
   expect(isValid).toBe(true)
+  // The recorder's clock runs since power-on; the first position comes soon after the begin.
   expect(text).toMatch(
-    /<trkpt lat="-33\.85\d+" lon="151\.21\d+"><ele>[\d.]+<\/ele><time>2026-05-01T12:00/,
+    /<trkseg>\s*<trkpt lat="-33\.85\d+" lon="151\.21\d+"><ele>[\d.]+<\/ele><time>2026-05-01T12:00:00/,
   )
 })
 

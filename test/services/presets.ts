@@ -1,7 +1,7 @@
 import type { Routes } from './startServices'
 
 /** How the preset files below are written. */
-const settings = {
+export const settings = {
   MetapropertyDirective: '#$',
   OptionsDirectives: {
     OPTION_DIRECTIVE: 'option',

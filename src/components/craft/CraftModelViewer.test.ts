@@ -71,7 +71,6 @@ vi.stubGlobal('fetch', async ({ url }: Request) => {
   await serving
   return new Response(readFileSync(`public${new URL(url).pathname}`))
 })
-vi.spyOn(console, 'log').mockReturnValue()
 vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockImplementation((kind: string) => {
   screen.kinds.push(kind)
   return (kind === '2d' ? screen : null) as never

@@ -1,11 +1,6 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { UsbTransport } from './usbTransport'
 import type { ControlSetup } from './usbTransport'
-
-beforeEach(() => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-})
 
 /** A device that tells what it is given, by the value of the request. */
 class Device extends UsbTransport {

@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { DeviceTransport } from '../deviceTransport'
 import { AndroidBle } from './androidBle'
 import { AndroidSerial } from './androidSerial'
 import { AndroidTcp } from './androidTcp'
+import { follow } from './testEvents'
 
 /** Any plugin of the Android shell: answers from a table, and notes what it was asked. */
 class ScriptedPlugin {
@@ -21,9 +21,7 @@ let plugin: ScriptedPlugin
 let events: unknown[]
 
 beforeEach(() => {
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
   plugin = new ScriptedPlugin()
   const offered = Object.fromEntries(
     operations.map((name) => [
@@ -42,23 +40,12 @@ beforeEach(() => {
   events = []
 })
 
-function follow<T extends DeviceTransport>(link: T): T {
-  link.on('receive', (bytes) => events.push([...bytes]))
-  for (const event of ['connect', 'disconnect'] as const) {
-    link.on(event, (detail) => events.push([event, detail]))
-  }
-  for (const event of ['addedDevice', 'removedDevice'] as const) {
-    link.on(event, ({ path }) => events.push([event, path]))
-  }
-  return link
-}
-
 const options = { baudRate: 9600 }
 const board = { deviceId: 7, vendorId: 1155, productId: 22336 }
 
 it('carries bytes to a serial device as hexadecimal text', async () => {
   plugin.answers = { getDevices: { devices: [board] }, write: { bytesSent: 2 } }
-  const link = follow(new AndroidSerial())
+  const link = follow(new AndroidSerial(), events)
   expect(await link.getDevices()).toMatchObject([
     { path: 'android-7', displayName: 'Dravolinex VID:1155 PID:22336' },
   ])
@@ -85,7 +72,7 @@ it('follows serial devices, and closes the link of one that goes', async () => {
     getDevices: { devices: [] },
     requestPermission: { devices: [{ ...board, product: 'Owl' }] },
   }
-  const link = follow(new AndroidSerial())
+  const link = follow(new AndroidSerial(), events)
   await link.getDevices()
   const device = await link.requestPermissionDevice()
   expect(device?.displayName).toBe('Dravolinex Owl')
@@ -109,7 +96,7 @@ it('scans before it opens a Bluetooth module, and carries bytes as Base64 text',
     notifyCharacteristic: 'n',
   }
   plugin.answers = { getDevices: { devices: [{ ...module, rssi: -50 }] }, send: {} }
-  const link = follow(new AndroidBle())
+  const link = follow(new AndroidBle(), events)
   await link.connect('bluetooth-AA:BB', options)
   expect(plugin.calls.at(-1)).toEqual(['connect', module])
   expect(link.shouldBypassCrc(0xff, 1)).toBe(true)
@@ -125,7 +112,7 @@ it('scans before it opens a Bluetooth module, and carries bytes as Base64 text',
 })
 
 it('opens every network address as plain TCP, and tells of a close that failed', async () => {
-  const link = follow(new AndroidTcp())
+  const link = follow(new AndroidTcp(), events)
   await link.connect('ws://[::1]:5762', options)
   expect(plugin.calls).toEqual([['connect', { ip: '::1', port: 5762 }]])
   expect(await link.send(Uint8Array.of(0x24, 0x4d))).toEqual({ bytesSent: 2 })
@@ -140,12 +127,12 @@ it('opens every network address as plain TCP, and tells of a close that failed',
 
 it('fails to open without the plugin, with its listeners or with the peer', async () => {
   plugin.answers.connect = { success: false, error: 'refused' }
-  await follow(new AndroidTcp()).connect('tcp://a', options)
+  await follow(new AndroidTcp(), events).connect('tcp://a', options)
   plugin.addListener = async () => Promise.reject(new Error('no events'))
   vi.stubGlobal('dravolinexNative', { platform: 'android', plugin: () => plugin })
-  await follow(new AndroidTcp()).connect('tcp://a', options)
+  await follow(new AndroidTcp(), events).connect('tcp://a', options)
   vi.stubGlobal('dravolinexNative', { platform: 'android', plugin: () => undefined })
-  await follow(new AndroidTcp()).connect('tcp://a', options)
+  await follow(new AndroidTcp(), events).connect('tcp://a', options)
   expect(events).toEqual([
     ['connect', false],
     ['connect', false],

@@ -65,9 +65,7 @@ let link: BrowserBluetooth
 let events: unknown[]
 
 beforeEach(async () => {
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
   module = new ScriptedModule()
   write = new ScriptedCharacteristic(uuid('ffe1'))
   read = new ScriptedCharacteristic(uuid('ffe2'))

@@ -55,9 +55,7 @@ let link: BrowserSerial
 let events: unknown[]
 
 beforeEach(async () => {
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
   browser = new ScriptedBrowser()
   port = new ScriptedPort(0x0483, 0x5740)
   browser.ports = [port]

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { DeviceTransport } from '../deviceTransport'
 import { DesktopBle } from './desktopBle'
 import { DesktopSerial } from './desktopSerial'
 import { DesktopTcp } from './desktopTcp'
+import { follow } from './testEvents'
 
 /** The desktop shell: answers commands from a table, and notes those that change something. */
 class ScriptedShell {
@@ -35,21 +35,8 @@ class ScriptedShell {
 let shell: ScriptedShell
 let events: unknown[]
 
-function follow<T extends DeviceTransport>(link: T): T {
-  link.on('receive', (bytes) => events.push([...bytes]))
-  for (const event of ['connect', 'disconnect'] as const) {
-    link.on(event, (detail) => events.push([event, detail]))
-  }
-  for (const event of ['addedDevice', 'removedDevice'] as const) {
-    link.on(event, ({ path }) => events.push([event, path]))
-  }
-  return link
-}
-
 beforeEach(() => {
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
   shell = new ScriptedShell()
   events = []
   vi.stubGlobal('dravolinexDesktop', shell)
@@ -61,7 +48,7 @@ const stm = { vid: '1155', pid: '22336', serial_number: 'A' }
 
 async function startSerial() {
   Object.assign(shell.answers, { available_ports: { ttyA: stm }, watch_ports: 1, watch: 2 })
-  const link = follow(new DesktopSerial())
+  const link = follow(new DesktopSerial(), events)
   await vi.waitFor(() => expect(shell.calls).toHaveLength(1))
   return link
 }
@@ -163,7 +150,7 @@ it('finds bridges in the network, but not while a link is open', async () => {
   vi.useFakeTimers()
   const bridge = (name: string, ...addresses: string[]) => ({ name, addresses, port: 5760 })
   shell.answers.mdns_browse = [bridge('Bob', 'fe80::2', '10.0.0.5'), bridge('mute')]
-  const link = follow(new DesktopTcp())
+  const link = follow(new DesktopTcp(), events)
   await vi.advanceTimersByTimeAsync(2000)
   expect(link.devices).toMatchObject([{ path: 'tcp://[fe80::2]:5760', displayName: 'Bob' }])
   await link.connect('tcp://[fe80::2]:5760', options)
@@ -182,7 +169,7 @@ it('finds bridges in the network, but not while a link is open', async () => {
 })
 
 it('speaks TCP through the shell', async () => {
-  const link = follow(new DesktopTcp())
+  const link = follow(new DesktopTcp(), events)
   await link.connect('192.168.4.1', options)
   shell.tell('tcp-data', [36])
   await link.send(Uint8Array.of(1))
@@ -200,7 +187,7 @@ it('speaks TCP through the shell', async () => {
 
 it('speaks to a Bluetooth module through the shell, also to one that no scan has found', async () => {
   shell.answers.ble_connect = { serviceUuid: '0000ffe0-0000-1000-8000-00805f9b34fb' }
-  const link = follow(new DesktopBle())
+  const link = follow(new DesktopBle(), events)
   await link.connect('bluetooth_X', options)
   shell.tell('ble-data', [36])
   await link.send(Uint8Array.of(1))

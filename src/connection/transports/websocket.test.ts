@@ -12,9 +12,7 @@ let link: Websocket
 let events: unknown[]
 
 beforeEach(async () => {
-  for (const level of ['log', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
   server = new WebSocketServer({ port: 0, host: '127.0.0.1' })
   await once(server, 'listening')
   address = `ws://127.0.0.1:${(server.address() as AddressInfo).port}`

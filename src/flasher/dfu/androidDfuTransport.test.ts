@@ -18,9 +18,7 @@ const data = anyFirmware(700)
 beforeEach(() => {
   setActivePinia(createPinia())
   vi.useFakeTimers().setTimerTickMode('nextTimerAsync')
-  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
   return () => vi.useRealTimers()
 })
 
@@ -79,10 +77,11 @@ async function attach(options: Partial<DfuOptions> = {}, refuses?: string) {
   }
   const messages: string[] = []
   const flasher = new DfuFlasher(protocol)
-  const flash = (...addresses: number[]) => {
+  const flash = async (...addresses: number[]) => {
     const blocks = addresses.map((address) => ({ address, data, bytes: data.length }))
     const image = { data: blocks, bytes_total: blocks.length * data.length } as unknown as ParsedHex
-    return flasher.connect('usb_1002', image, {
+    const [device = { path: '' }] = await protocol.getDevices()
+    return flasher.connect(device, image, {
       flashingMessage: (text, type) => text && messages.push(`${type} ${text}`),
       flashProgress() {},
     })

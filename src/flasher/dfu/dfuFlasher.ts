@@ -1,5 +1,6 @@
 import { dfuProtocol } from '@/connection/dfuProtocol'
 import type { DfuProtocol } from '@/connection/dfuProtocol'
+import type { DeviceRecord } from '@/connection/transport'
 import { useAppInfo } from '@/shell/appInfo'
 import { errorText } from '@/shell/errorText'
 import { i18n, t } from '@/shell/i18n'
@@ -19,7 +20,7 @@ const logHead = '[USB DFU]'
 const claimAttempts = 6
 
 /** A refusal with its reason: the pilot can often do something about it. */
-function tellOpenFailure(report: RunReport, error?: unknown): void {
+function tellOpenFailure(report: RunReport, error: unknown): void {
   const { operatingSystem } = useAppInfo()
   const isDenied = error instanceof DOMException && error.name === 'SecurityError'
   writeAppLog(i18n.getMessage('usbDeviceOpenFail'))
@@ -47,8 +48,8 @@ export class DfuFlasher {
   }
 
   /** Flashes an image into a device, verifies it, and has the device start it. */
-  connect(path: string, image: ParsedHex, options: DfuRunOptions): Promise<FlashOutcome> {
-    return this.run(path, options, async () => {
+  connect(device: DeviceRecord, image: ParsedHex, options: DfuRunOptions): Promise<FlashOutcome> {
+    return this.run(device, options, async () => {
       try {
         return await flashImage(this.transport, image, options.erase_chip === true, options)
       } catch (error) {
@@ -61,12 +62,12 @@ export class DfuFlasher {
   }
 
   /** Has a device start the firmware that it holds. */
-  exitDfu(path: string, report: RunReport): Promise<FlashOutcome> {
-    return this.run(path, report, () => exitDfu(this.transport))
+  exitDfu(device: DeviceRecord, report: RunReport): Promise<FlashOutcome> {
+    return this.run(device, report, () => exitDfu(this.transport))
   }
 
   private async run(
-    path: string,
+    device: DeviceRecord,
     report: RunReport,
     job: () => Promise<FlashOutcome>,
   ): Promise<FlashOutcome> {
@@ -81,7 +82,7 @@ export class DfuFlasher {
     let outcome: FlashOutcome = 'failed'
     try {
       await this.closing
-      if (await this.openDevice(path, report)) outcome = await job()
+      if (await this.openDevice(device, report)) outcome = await job()
     } catch (error) {
       console.error(logHead, errorText(error), error)
     }
@@ -91,17 +92,8 @@ export class DfuFlasher {
     return outcome
   }
 
-  private async openDevice(path: string, report: RunReport): Promise<boolean> {
-    const devices = await this.devices.getDevices().catch((error: unknown) => {
-      console.error(logHead, 'Failed to list USB devices:', error)
-      return []
-    })
-    const device = devices.find((one) => one.path === path)
-    if (!device) {
-      console.error(logHead, 'Device not found:', path)
-      tellOpenFailure(report)
-      return false
-    }
+  /** Takes the very device: two boards without serial numbers have the same path. */
+  private async openDevice(device: DeviceRecord, report: RunReport): Promise<boolean> {
     try {
       await this.transport.open(device)
       await this.claim()

@@ -3,8 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { DfuChip } from '../../../test/board/chip/dfu'
 import type { DfuOptions } from '../../../test/board/chip/dfu'
-import { anyFirmware } from '../../../test/board/chip/hexFile'
-import type { Piece } from '../../../test/board/chip/hexFile'
+import { anyFirmware, parsedHex as image } from '../../../test/board/chip/hexFile'
 import { smallFlash } from '../../../test/board/chip/flash'
 import type { Memory } from '../../../test/board/chip/flash'
 import { ScriptedUsb } from '../../../test/board/chip/usb'
@@ -12,7 +11,6 @@ import type { Plug } from '../../../test/board/chip/usb'
 import { BrowserUsbTransport } from '@/connection/dfu/browserUsbTransport'
 import { DfuProtocol } from '@/connection/dfuProtocol'
 import { useLogStore } from '@/shell/log/store'
-import type { ParsedHex } from '../hexImage'
 import { DfuFlasher } from './dfuFlasher'
 
 const start = 0x08000000
@@ -22,19 +20,9 @@ beforeEach(() => {
   setActivePinia(createPinia())
   // Nobody waits: time goes on as soon as nothing else is left to do.
   vi.useFakeTimers().setTimerTickMode('nextTimerAsync')
-  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
   return () => vi.useRealTimers()
 })
-
-function image(...pieces: Piece[]): ParsedHex {
-  const data = pieces
-    .filter(({ data }) => data.length > 0)
-    .map((piece) => ({ ...piece, bytes: piece.data.length }))
-  const bytes_total = data.reduce((sum, { bytes }) => sum + bytes, 0)
-  return { data, bytes_total, end_of_file: true, start_linear_address: 0 }
-}
 
 /** A chip that holds old firmware in all its pages, on a cable. */
 function attach(options: Partial<DfuOptions> = {}, plug: Plug = {}) {
@@ -52,8 +40,8 @@ function attach(options: Partial<DfuOptions> = {}, plug: Plug = {}) {
   const messages: string[] = []
   const progress: number[] = []
   async function flash(firmware: ReturnType<typeof image>, erase_chip = false) {
-    const [device] = await protocol.getDevices()
-    return flasher.connect(device?.path ?? '', firmware, {
+    const [device = { path: '' }] = await protocol.getDevices()
+    return flasher.connect(device, firmware, {
       erase_chip,
       flashingMessage: (text, type) => text && messages.push(`${type} ${text}`),
       flashProgress: (percent) => progress.push(percent),
@@ -136,6 +124,22 @@ it.each([
   expect(chip.started).toBe(start)
 })
 
+it.each(['short answer', 'wrong status'] as const)(
+  'wipes no chip because of one odd answer: %s',
+  async (what) => {
+    const firmware = image({ address: start, data: anyFirmware(100) })
+    const whole = attach()
+    await whole.flash(firmware)
+    const wiped: number[] = []
+    for (let at = 1; at <= whole.chip.requests; at++) {
+      const { flash, isOld } = attach({ fault: { at, what } })
+      await flash(firmware)
+      if (!isOld(start + pageSize, pageSize)) wiped.push(at)
+    }
+    expect(wiped).toEqual([])
+  },
+)
+
 it.each(['pointer', 'short'] as const)('unlocks a protected chip (%s)', async (protection) => {
   const { usb, chip, flash, messages } = attach({ protection })
   const firmware = image({ address: start, data: anyFirmware(100) })
@@ -172,10 +176,23 @@ it('takes one run at a time', async () => {
 
 it('has a board start the firmware that it holds', async () => {
   const { chip, protocol, flasher, isOld } = attach()
-  const [device] = await protocol.getDevices()
+  const [device = { path: '' }] = await protocol.getDevices()
   const report = { flashingMessage() {}, flashProgress() {} }
-  expect(await flasher.exitDfu(device?.path ?? '', report)).toBe('success')
+  expect(await flasher.exitDfu(device, report)).toBe('success')
   expect([chip.started, isOld(start, pageSize)]).toEqual([start, true])
+})
+
+it('flashes the board that has just come, although another one looks the same', async () => {
+  const { usb, chip, protocol, flasher, isOld } = attach()
+  const coming = protocol.waitForDfu()
+  await vi.advanceTimersByTimeAsync(0)
+  const restarted = new DfuChip()
+  usb.plugIn(restarted)
+  const report = { flashingMessage() {}, flashProgress() {} }
+  const firmware = image({ address: start, data: anyFirmware(100) })
+  expect(await flasher.connect(await coming, firmware, report)).toBe('success')
+  expect([restarted.started, chip.started]).toEqual([start, undefined])
+  expect(isOld(start, pageSize)).toBe(true)
 })
 
 it('says what to do when the device is gone', async () => {

@@ -1,11 +1,6 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { isBlockUsable, readChipInfo } from './memory'
 import { parseDfuSegment } from './segment'
-
-beforeEach(() => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-})
 
 it.each([
   ['04*016Kg', { num_pages: 4, page_size: 16384, writable: true }],

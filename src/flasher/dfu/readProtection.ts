@@ -18,8 +18,8 @@ export function tellBoth(report: RunReport, key: TextKeyWith, type: FlashMessage
   report.flashingMessage(t(key), type)
 }
 
-/** Only an answer that shows the protection counts as one: unlocking wipes the chip. */
-export async function isReadProtected(dfu: DfuRequests, options: MemoryRegion): Promise<boolean> {
+/** Only an answer that shows the protection counts as one. */
+async function seemsReadProtected(dfu: DfuRequests, options: MemoryRegion): Promise<boolean> {
   await dfu.clearStatus()
   const pointer = await dfu.loadAddress(options.start_address)
   if (pointer.state === state.dfuERROR && pointer.status === dfuStatus.errVENDOR) {
@@ -52,6 +52,10 @@ export async function isReadProtected(dfu: DfuRequests, options: MemoryRegion): 
   await dfu.clearStatus()
   return true
 }
+
+/** Unlocking wipes the chip, with all its settings: a single odd answer is no reason. */
+export const isReadProtected = async (dfu: DfuRequests, options: MemoryRegion) =>
+  (await seemsReadProtected(dfu, options)) && seemsReadProtected(dfu, options)
 
 /** Fills the whole bar while the chip is wiped; nobody can ask it how far it is. */
 async function waitForWipe(report: RunReport, milliseconds: number) {

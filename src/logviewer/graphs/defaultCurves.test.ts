@@ -1,15 +1,12 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { getDebugModeIndex } from '@/logviewer/fields/debugModes'
 import { FlightLog } from '@/logviewer/model/flightLog'
 import { frame, smallLog } from '../../../test/logs/smallLog'
 import { getDefaultCurveForField, getDefaultSmoothingForField } from './defaultCurves'
 
-beforeEach(() => {
-  setActivePinia(createPinia())
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-})
+beforeEach(() => setActivePinia(createPinia()))
 
 const debug = [0, 1, 2, 3, 4, 5, 6, 7].map((i) => `debug[${i}]`)
 const names = ['loopIteration', 'time', 'eRPM[0]', 'eRPM[1]', 'baroAlt', 'magADC[0]', ...debug]

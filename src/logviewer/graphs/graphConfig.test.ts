@@ -30,10 +30,7 @@ function adapt(...pens: Pen[]) {
   return config.getGraphs()[0]?.fields ?? []
 }
 
-beforeEach(() => {
-  setActivePinia(createPinia())
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-})
+beforeEach(() => setActivePinia(createPinia()))
 
 it('draws a family of fields in the colours of the palette, from its start again after twelve', () => {
   const pens = adapt({ name: 'motor[all]', color: -1 }, { name: 'servo[5]' }, { name: 'own' })

@@ -37,10 +37,7 @@ function edit(...fields: { name: string; color?: string }[]) {
   return { editor, graph, watch }
 }
 
-beforeEach(() => {
-  setActivePinia(createPinia())
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-})
+beforeEach(() => setActivePinia(createPinia()))
 
 it.each([
   [-500, 500, 10, false],

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it } from 'vitest'
 import { FlightLog } from '@/logviewer/model/flightLog'
 import { useSettingsStore } from '@/logviewer/stores/settings'
 import { recordingCanvas } from '../../../test/recordingCanvas'
@@ -13,7 +13,6 @@ import { sizeSticks, SticksRenderer } from './sticksRenderer'
 beforeEach(() => {
   localStorage.clear()
   setActivePinia(createPinia())
-  vi.spyOn(console, 'log').mockImplementation(() => {})
 })
 
 function openLog(names: string[], values: number[], settings = {}) {

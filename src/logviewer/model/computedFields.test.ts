@@ -1,10 +1,6 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { FlightLog } from './flightLog'
 import { frame, smallLog } from '../../../test/logs/smallLog'
-
-beforeEach(() => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-})
 
 const numbered = (name: string, count = 3) =>
   Array.from({ length: count }, (_, i) => `${name}[${i}]`)

@@ -1,11 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { getFrameValue } from './frame'
 import { FlightLog } from './flightLog'
 import { endOfLog, frame, signed, smallLog, textBytes } from '../../../test/logs/smallLog'
-
-beforeEach(() => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
-})
 
 const disarm = [...textBytes('E'), 15, 3]
 const resume = (iteration: number, time: number) => [
@@ -78,6 +74,7 @@ test('marks where frames are missing and leaves pauses out of the length', () =>
   ])
   expect(wholeLog(log).map(({ gapStartsHere }) => gapStartsHere)).toEqual([{ 1: true, 2: true }])
   expect(log.getActualLoggedTime()).toBe(2_003_000 - 2_000_000)
+  expect(log.getActivitySummary().pauses).toEqual([{ start: 2000, end: 2_002_000 }])
 })
 
 test('brings stick commands to microseconds, in frames and ranges', () => {

@@ -189,7 +189,6 @@ it.each([
   { rate: 'hardly any samples', looptime: 200_000, seconds: 10 },
   { rate: 'no motor speeds or gyros', looptime: 500, seconds: 1 },
 ])('shows every view of a log with $rate', ({ looptime, seconds }) => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
   const log = open({ seconds, looptime, fields: [field('debug[0]', () => 0)] })
   for (const type of Object.values(spectrumTypes)) {
     const data = analyse(log, type, { name: 'debug[0]', friendly: 'Debug' })

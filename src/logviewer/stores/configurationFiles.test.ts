@@ -4,11 +4,7 @@ import { ConfigDefaultsLoader, loadConfigFile } from './configurationFiles'
 import { useGraphStore } from './graph'
 import { PreferenceStorage } from './preferenceStorage'
 
-beforeEach(() => {
-  // Also of the page's storage, which is missing here.
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  setActivePinia(createPinia())
-})
+beforeEach(() => setActivePinia(createPinia()))
 
 const dump = new File(['# dump\r\nset a = 1\n'], 'quad.txt')
 const lines = ['# dump\r', 'set a = 1', '']

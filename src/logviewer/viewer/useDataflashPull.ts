@@ -3,6 +3,7 @@ import { useFlightControllerStore } from '@/msp/board/flightController'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { useConnectionStore } from '@/shell/connection'
+import { paced } from '@/shell/progress'
 import type { DataflashPull } from './flashPull'
 
 /** Fetches the log in the connected board's flash into memory. */
@@ -24,10 +25,11 @@ export function useDataflashPull(): DataflashPull {
       if (!size) throw new Error('No log data on the flight controller')
       const log = new Uint8Array(size)
       let received = 0
+      const tellProgress = paced((percent) => (progress.value = percent))
       for await (const { address, bytes } of mspHelper.readFlash(size)) {
         log.set(bytes, address)
         received = address + bytes.length
-        progress.value = (received / size) * 100
+        tellProgress((received / size) * 100)
       }
       return log.subarray(0, received)
     } finally {

@@ -22,6 +22,8 @@ interface Unsaved {
   change: Change
   /** The tab that changed them. */
   tab: string
+  /** The PID profiles that have their defaults, counted from 0. */
+  reset?: readonly number[]
 }
 const unsaved = createBoardNotes<Unsaved>('unsavedSettings')
 
@@ -33,9 +35,16 @@ export function noteChange(change?: Change): () => void {
   // While a save runs, no other tab can open.
   const now = change ?? (useConnectionStore().connectLock ? 'part' : 'whole')
   if (!before || order.indexOf(now) >= order.indexOf(before.change)) {
-    unsaved.set({ change: now, tab: useNavigationStore().activeTab })
+    unsaved.set({ ...before, change: now, tab: useNavigationStore().activeTab })
   }
   return () => unsaved.set(before)
+}
+
+/** To be called after `noteChange`, before the board resets the PID profile that it uses. */
+export function noteReset(): void {
+  const note = unsaved.get()
+  const { profile } = useFlightControllerStore().config
+  if (note) unsaved.set({ ...note, reset: [...new Set(note.reset).add(profile)] })
 }
 
 /** The board has taken everything that a tab had to tell. */

@@ -119,7 +119,7 @@ function giveUp() {
   builder.state = 'fail'
   builder.draining = true
   removeTimeout(drain)
-  addTimeout(drain, () => (builder.draining = false), autocompleteDrainMs)
+  addTimeout(drain, cliAutocomplete.endDraining, autocompleteDrainMs)
   terminal?.writeToOutput('Failed!\n# ')
   eventBus.$emit('autocomplete:build:stop')
 }
@@ -174,6 +174,12 @@ export const cliAutocomplete = {
     )
   },
 
+  /** For a command of the pilot's: rather he sees a late answer than that he misses his own. */
+  endDraining(): void {
+    removeTimeout(drain)
+    builder.draining = false
+  },
+
   isBuilding: (): boolean => !['reset', 'done', 'fail'].includes(builder.state),
   isSuppressingOutput: (): boolean => cliAutocomplete.isBuilding() || builder.draining,
 
@@ -183,8 +189,9 @@ export const cliAutocomplete = {
   },
 
   cleanup(): void {
-    for (const name of [watchdog, drain, defer]) removeTimeout(name)
-    Object.assign(builder, { state: 'reset', numFails: 0, draining: false })
+    for (const name of [watchdog, defer]) removeTimeout(name)
+    cliAutocomplete.endDraining()
+    Object.assign(builder, { state: 'reset', numFails: 0 })
   },
 
   builderStart(): void {
@@ -211,7 +218,7 @@ export const cliAutocomplete = {
   parseSuppressedLine(line: string): void {
     const isEnd = line.includes(builder.sentinel)
     if (builder.draining) {
-      if (isEnd) builder.draining = false
+      if (isEnd) cliAutocomplete.endDraining()
       return
     }
     restartWatchdog()

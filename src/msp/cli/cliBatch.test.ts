@@ -6,10 +6,12 @@ import {
   isMspCliSupported,
   parseAllowedValues,
   parseCliValue,
+  readDumpAll,
   saveViaCli,
   sendCliCommand,
 } from './cliCommands'
 import { useFlightControllerStore } from '../board/flightController'
+import { forgetChanges, noteChange } from '../board/memory'
 import { connect } from '../session/testLink'
 
 vi.mock('../protocol/MSP', () => ({
@@ -131,6 +133,20 @@ it('reads what the board tells of a setting', () => {
   expect(parseCliValue(lines, 'uart')).toBeNull()
   expect(parseAllowedValues(lines)).toEqual(['NONE', 'UART1'])
   expect(parseAllowedValues([])).toBeNull()
+})
+
+it('makes no backup of half a save', async () => {
+  useFlightControllerStore().config.deviceIdentifier = 'board'
+  answerAll()
+  const whole = readDumpAll()
+  await board.wait(10)
+  expect(await whole).toContain('diff all')
+  noteChange('part')
+  const half = readDumpAll().catch((error: unknown) => error)
+  await board.wait(10)
+  expect(await half).toBeInstanceOf(Error)
+  expect(board.sent).toEqual(['diff all'])
+  forgetChanges()
 })
 
 it.each([

@@ -1,7 +1,7 @@
 import { t } from '@/shell/i18n'
 import { isAtLeast } from '@/shell/versions'
 import { useFlightControllerStore } from '../board/flightController'
-import { forgetChanges, hasRestarted } from '../board/memory'
+import { forgetChanges, hasRestarted, holdsHalfSave } from '../board/memory'
 import { MspCode } from '../protocol/codes'
 import { CliClosedError } from '../protocol/commandLine'
 import { isMspCancelledError } from '../protocol/errors'
@@ -38,16 +38,19 @@ export const isDump = (lines: readonly string[]): boolean =>
 
 /** The commands that bring the board's settings back. */
 export async function readDumpAll(): Promise<string[]> {
+  if (holdsHalfSave()) throw new Error(t('backupOfHalfSave'))
   const lines = await sendCliCommand('diff all', { timeoutMs: 10_000 })
   if (!isDump(lines)) throw new Error(t('profileBackupEmptyResult'))
   return lines
 }
 
+/** Whether the board forgets what it was told before these commands. */
+export const resetsBoard = (lines: readonly string[]): boolean =>
+  lines.some((line) => line.trim().toLowerCase() === 'defaults nosave')
+
 /** A dump sets the board back first: else what it does not name would stay as it is. */
-export function ontoDefaults(dump: readonly string[]): readonly string[] {
-  const isReset = dump.some((line) => line.trim().toLowerCase() === 'defaults nosave')
-  return isReset ? dump : ['defaults nosave', '', ...dump]
-}
+export const ontoDefaults = (dump: readonly string[]): readonly string[] =>
+  resetsBoard(dump) ? dump : ['defaults nosave', '', ...dump]
 
 export const firstCliError = (lines: readonly string[]): string | null =>
   cliErrorLines(lines)[0] ?? null

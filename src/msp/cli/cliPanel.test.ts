@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { useConnectionStore } from '@/shell/connection'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { installCliPanel } from './cliPanel'
@@ -21,6 +22,7 @@ let board: ReturnType<typeof connect>
 beforeEach(() => {
   board = connect()
   useFlightControllerStore().config.apiVersion = '1.47.0'
+  useConnectionStore().connectLock = false
   installCliPanel()
   installCliPanel()
 })
@@ -34,6 +36,7 @@ const press = (target: EventTarget, key: string, ctrlKey = false) =>
 
 it.each([
   { when: 'in the CLI tab', change: () => (useNavigationStore().activeTab = 'cli') },
+  { when: 'while a save runs', change: () => (useConnectionStore().connectLock = true) },
   { when: 'without a link', change: () => (board.link.connected = false) },
   {
     when: 'with old firmware',

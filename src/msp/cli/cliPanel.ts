@@ -1,4 +1,5 @@
 import { serial } from '@/connection/serial'
+import { useConnectionStore } from '@/shell/connection'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { t } from '@/shell/i18n'
 import { useNavigationStore } from '@/shell/tabs/navigation'
@@ -11,6 +12,8 @@ import { API_VERSION_1_47 } from '../board/versions'
 
 const canOpen = () =>
   serial.connected &&
+  // A command in the midst of a restore could store the half.
+  !useConnectionStore().connectLock &&
   useNavigationStore().activeTab !== 'cli' &&
   isAtLeast(useFlightControllerStore().config.apiVersion, API_VERSION_1_47)
 

@@ -12,10 +12,7 @@ const { window } = new JSDOM()
 Object.assign(globalThis, { window, document: window.document })
 const { process_data } = await import('../messages/dispatch')
 
-beforeEach(() => {
-  setActivePinia(createPinia())
-  for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
-})
+beforeEach(() => setActivePinia(createPinia()))
 
 /** The board's flash, read over a link with faults. */
 async function connect(options: Partial<Options>) {
@@ -74,6 +71,7 @@ it.each<{ what: string; faults: Faults; error: string; requests: number }>([
     requests: 2,
   },
 ])('fails at a block that is $what', async ({ faults, error, requests }) => {
+  vi.spyOn(console, 'error').mockReturnValue()
   const { board, readFlash } = await connect({ faults })
   const blocks = readFlash(10_000)
   expect((await blocks.next()).done).toBe(false)

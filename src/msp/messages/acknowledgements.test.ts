@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { connectedBoard, receive } from './roundTrip'
 
@@ -9,7 +9,6 @@ test.each([
   { bytes: '03', ready: true },
   { bytes: '0000', ready: true },
 ])('a reboot answered with $bytes: storage ready $ready', ({ bytes, ready }) => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
   connectedBoard('1.48.0')
   receive('MSP_REBOOT', bytes)
   expect(useDialogStore().activeDialog?.type).toBe(ready ? undefined : 'InformationDialog')

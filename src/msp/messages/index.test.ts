@@ -8,7 +8,6 @@ const valuesIn = (value: unknown): unknown[] =>
   typeof value === 'object' && value ? Object.values(value).flatMap(valuesIn) : [value]
 
 test('no reply is too short or too odd to be read, shown and sent back', () => {
-  vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const board = connectedBoard('1.49.0')
   for (let length = 0; length < 62; length++) {

@@ -11,9 +11,7 @@ import { mspHelper as helper } from './sharedMspHelper'
 const ARMING = MspCode.MSP_SET_ARMING_DISABLED
 
 vi.useFakeTimers()
-for (const level of ['log', 'info', 'warn', 'error'] as const) {
-  vi.spyOn(console, level).mockReturnValue()
-}
+vi.spyOn(console, 'error').mockReturnValue()
 i18n.addResources({
   armingDisabled: 'off',
   armingEnabled: 'on',

@@ -15,7 +15,7 @@ import {
   UnconfirmedSaveError,
 } from '../protocol/errors'
 import { useFlightControllerStore } from '../board/flightController'
-import { forgetChanges, hasForgotten, noteArming, noteChange } from '../board/memory'
+import { forgetChanges, hasForgotten, noteArming, noteChange, noteReset } from '../board/memory'
 import { mspListEncoders, mspRequestEncoders } from './'
 import type { BoardConfig } from '../board/state'
 import type { RequestQueue } from '../protocol/requestQueue'
@@ -57,6 +57,7 @@ export function createMspHelper(
    */
   async function command(code: number, payload: readonly number[] = crunch(code)) {
     const takeBack = changesSettings(code) ? noteChange() : undefined
+    if (code === MspCode.MSP_SET_RESET_CURR_PID) noteReset()
     const reply = await msp.promise(code, payload)
     if (reply?.unsupported) {
       takeBack?.()

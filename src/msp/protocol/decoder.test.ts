@@ -13,7 +13,6 @@ const _protocol = { shouldBypassCrc: (received: number) => received === 0xff }
 
 beforeEach(() => {
   setActivePinia(createPinia())
-  vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.spyOn(console, 'error').mockImplementation(() => {})
   msp = new Decoder({ connected: true, _protocol, send: async () => ({ bytesSent: 0 }) })
   heard = []

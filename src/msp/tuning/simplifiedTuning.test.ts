@@ -10,6 +10,7 @@ import {
   dtermFilterFrequencies,
   gyroFilterFrequencies,
   readPidSliders,
+  settleSliders,
   slidersSettled,
   validateSimplifiedTuning,
   writeDtermFilterSlider,
@@ -18,7 +19,6 @@ import {
 } from './simplifiedTuning'
 import { simplifiedAxisGains, simplifiedPidGains } from './sliderFormulas'
 
-for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
 const complaints = vi.spyOn(console, 'error').mockReturnValue()
 
 const neutral = {
@@ -32,6 +32,8 @@ const neutral = {
   pitchPIGain: 1,
   masterMultiplier: 1,
 }
+
+const once = () => ({ codes: [MspCode.MSP_VALIDATE_SIMPLIFIED_TUNING], times: 1 })
 
 beforeEach(() => {
   useConnectionStore().virtualMode = false
@@ -137,21 +139,32 @@ it('does not lose yaw when it joins while an answer without it is under way', as
   expect(complaints).toHaveBeenCalledOnce()
 })
 
-it('switches off the sliders that no longer fit, and only on an answer', async () => {
+it('gives for saving what a lost answer has held back, or fails', async () => {
+  const { store, faults } = await connectMsp()
+  store.pids[0] = [1, 2, 3]
+  faults.unsupported = { codes: [MspCode.MSP_CALCULATE_SIMPLIFIED_PID], times: 2 }
+  await writePidSliders({ ...neutral, masterMultiplier: 1.1 })
+  expect(store.pids[0]).toEqual([1, 2, 3])
+  await expect(settleSliders()).rejects.toThrow()
+  await settleSliders()
+  expect(store.pids[0]).toEqual([49, 88, 33])
+})
+
+const on = { slider_pids_mode: 2, slider_gyro_filter: 1, slider_dterm_filter: 1 }
+const off = { slider_pids_mode: 0, slider_gyro_filter: 0, slider_dterm_filter: 0 }
+it.each([
+  { answer: 'good', fault: {}, sliders: { ...on, slider_gyro_filter: 0 } },
+  { answer: 'damaged', fault: { badChecksum: once() }, sliders: { ...on, slider_gyro_filter: 0 } },
+  // Sliders that nobody judges must not replace gains that were set by hand.
+  { answer: 'refused', fault: { unsupported: once() }, sliders: off },
+])('switches off the sliders that no longer fit; the answer is $answer', async (each) => {
   const { store, settings, faults } = await connectMsp()
-  const on = { slider_pids_mode: 2, slider_gyro_filter: 1, slider_dterm_filter: 1 }
-  const valid = { slider_pids_valid: 1, slider_gyro_valid: 1, slider_dterm_valid: 1 }
-  Object.assign(store.tuningSliders, on, valid)
+  Object.assign(store.tuningSliders, on)
   // A gyro lowpass that somebody has set by hand.
   settings.read(92)[20] = 1
-
-  faults.unsupported = { codes: [MspCode.MSP_VALIDATE_SIMPLIFIED_TUNING], times: 1 }
+  Object.assign(faults, each.fault)
   await validateSimplifiedTuning()
-  const invalid = { slider_pids_valid: 0, slider_gyro_valid: 0, slider_dterm_valid: 0 }
-  expect(store.tuningSliders).toMatchObject({ ...on, ...invalid })
-
-  await validateSimplifiedTuning()
-  expect(store.tuningSliders).toMatchObject({ ...on, slider_gyro_filter: 0 })
+  expect(store.tuningSliders).toMatchObject(each.sliders)
 })
 
 it('finds out for the demo board whether its sliders fit', async () => {

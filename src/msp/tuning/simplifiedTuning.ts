@@ -2,6 +2,8 @@ import { useConnectionStore } from '@/shell/connection'
 import { useFlightControllerStore } from '../board/flightController'
 import { mspHelper } from '../messages/sharedMspHelper'
 import { MspCode } from '../protocol/codes'
+import { repeatIfDamaged } from '../protocol/errors'
+import { MSP } from '../protocol/MSP'
 import {
   gainSliderNames,
   gainSliders,
@@ -19,8 +21,7 @@ import type { AxisGains, FilterConfig, PidSliders } from './sliderFormulas'
  */
 
 const axisNames = ['Roll', 'Pitch', 'Yaw'] as const
-const filterNames = { gyro: 'gyro', dterm: 'D-term' } as const
-type Filter = keyof typeof filterNames
+type Filter = 'gyro' | 'dterm'
 
 export const gyroFilterFrequencies = (percent: number) =>
   lowpassFrequencies('gyro', percent, useFlightControllerStore().filterConfig)
@@ -78,30 +79,81 @@ export function checkSimplifiedTuningLocally(): void {
   })
 }
 
+interface SliderGroup {
+  /** What the sliders move, for the console. */
+  moved: string
+  calculate: number
+  calculateLocally: () => void
+  /** 0 while they are off. */
+  mode: 'slider_pids_mode' | `slider_${Filter}_filter`
+  /** Whether gains or cutoffs are those that the sliders give. */
+  valid: `slider_${'pids' | Filter}_valid`
+}
+const groups = {
+  pids: {
+    moved: 'PIDs',
+    calculate: MspCode.MSP_CALCULATE_SIMPLIFIED_PID,
+    calculateLocally: () => applySimplifiedPidsLocally(),
+    mode: 'slider_pids_mode',
+    valid: 'slider_pids_valid',
+  },
+  gyro: {
+    moved: 'gyro filters',
+    calculate: MspCode.MSP_CALCULATE_SIMPLIFIED_GYRO,
+    calculateLocally: () => applyFilterSliderLocally('gyro'),
+    mode: 'slider_gyro_filter',
+    valid: 'slider_gyro_valid',
+  },
+  dterm: {
+    moved: 'D-term filters',
+    calculate: MspCode.MSP_CALCULATE_SIMPLIFIED_DTERM,
+    calculateLocally: () => applyFilterSliderLocally('dterm'),
+    mode: 'slider_dterm_filter',
+    valid: 'slider_dterm_valid',
+  },
+} satisfies Record<string, SliderGroup>
+const allGroups: SliderGroup[] = Object.values(groups)
+
+/** Has the board work out what follows from the sliders. */
+async function calculate({ calculate: code, calculateLocally, valid }: SliderGroup) {
+  const { tuningSliders } = useFlightControllerStore()
+  try {
+    if (useConnectionStore().virtualMode) calculateLocally()
+    else await repeatIfDamaged(() => mspHelper.command(code))
+    tuningSliders[valid] = 1
+  } catch (error) {
+    tuningSliders[valid] = 0
+    throw error
+  }
+}
+
 /** Slider requests that the board has not answered yet. */
 const underWay = new Set<Promise<void>>()
 
-/** On a slow link they queue up. Who saves or reads before the last answer gets earlier gains. */
+/** On a slow link they queue up. Who reads before the last answer gets earlier gains. */
 export async function slidersSettled(): Promise<void> {
   while (underWay.size > 0) await Promise.all(underWay)
 }
 
-/** Gives whether it went well. What failed is for the console: the sliders stay where they are. */
-async function ask(code: number, purpose: string, locally: () => void): Promise<boolean> {
-  try {
-    if (useConnectionStore().virtualMode) locally()
-    else await mspHelper.command(code)
-    return true
-  } catch (error) {
-    console.error(`Failed to ${purpose}:`, error)
-    return false
+/**
+ * For who saves: the board makes its own gains of the sliders, and where an answer was lost, others would
+ * be on the screen. Fails when they cannot be had.
+ */
+export async function settleSliders(): Promise<void> {
+  // Who has waited for the same answer may have moved them again by now.
+  do await slidersSettled()
+  while (underWay.size > 0)
+  const { tuningSliders } = useFlightControllerStore()
+  for (const group of allGroups) {
+    if (tuningSliders[group.mode] && !tuningSliders[group.valid]) await calculate(group)
   }
 }
 
-async function calculate(code: number, what: string, locally: () => void): Promise<void> {
-  const answer = ask(code, `calculate simplified ${what}`, locally).then(() => {
-    underWay.delete(answer)
-  })
+/** What failed is for the console: the sliders stay where they are. */
+async function follow(group: SliderGroup): Promise<void> {
+  const answer = calculate(group)
+    .catch((error) => console.error(`Failed to calculate simplified ${group.moved}:`, error))
+    .then(() => void underWay.delete(answer))
   underWay.add(answer)
   await answer
 }
@@ -116,40 +168,37 @@ export function writePidSliders(positions: PidSliders): Promise<void> {
   for (const name of gainSliderNames) {
     tuningSliders[gainSliders[name]] = Math.round(positions[name] * 100)
   }
-  return calculate(MspCode.MSP_CALCULATE_SIMPLIFIED_PID, 'PIDs', applySimplifiedPidsLocally)
+  return follow(groups.pids)
 }
 
-function writeFilterSlider(filter: Filter, code: number, multiplier: number): Promise<void> {
+function writeFilterSlider(filter: Filter, multiplier: number): Promise<void> {
   const { tuningSliders } = useFlightControllerStore()
   tuningSliders[`slider_${filter}_filter`] = 1
   tuningSliders[`slider_${filter}_filter_multiplier`] = Math.round(multiplier * 100)
-  return calculate(code, `${filterNames[filter]} filters`, () => applyFilterSliderLocally(filter))
+  return follow(groups[filter])
 }
 
 /** Moves a filter slider, 1 for 100 percent, and the cutoffs with it. Never fails. */
-export const writeGyroFilterSlider = (multiplier: number) =>
-  writeFilterSlider('gyro', MspCode.MSP_CALCULATE_SIMPLIFIED_GYRO, multiplier)
-export const writeDtermFilterSlider = (multiplier: number) =>
-  writeFilterSlider('dterm', MspCode.MSP_CALCULATE_SIMPLIFIED_DTERM, multiplier)
+export const writeGyroFilterSlider = (multiplier: number) => writeFilterSlider('gyro', multiplier)
+export const writeDtermFilterSlider = (multiplier: number) => writeFilterSlider('dterm', multiplier)
 
-/** Has the board say whether gains and filters are those of the sliders. Gives whether it answered. */
-export async function judgeSliders(): Promise<boolean> {
-  // Without an answer, nothing counts as valid from before.
-  Object.assign(useFlightControllerStore().tuningSliders, {
-    slider_pids_valid: 0,
-    slider_gyro_valid: 0,
-    slider_dterm_valid: 0,
-  })
+/**
+ * Has the board say whether gains and filters are those of the sliders. Fails without an answer. When it
+ * refuses to tell, they are not: then it has no sliders.
+ */
+export async function judgeSliders(): Promise<void> {
+  const board = useFlightControllerStore()
+  for (const { valid } of allGroups) board.tuningSliders[valid] = 0
+  if (useConnectionStore().virtualMode) return checkSimplifiedTuningLocally()
+  if (!board.tells(MspCode.MSP_SIMPLIFIED_TUNING)) return
   const code = MspCode.MSP_VALIDATE_SIMPLIFIED_TUNING
-  return ask(code, 'validate tuning sliders', checkSimplifiedTuningLocally)
+  const reply = await repeatIfDamaged(() => MSP.promise(code))
+  board.noteTold(code, !reply?.unsupported)
 }
 
-/** Switches the sliders off whose gains or filters have been set by hand. Never fails. */
+/** Switches the sliders off whose gains or filters have been set by hand. Fails without an answer. */
 export async function validateSimplifiedTuning(): Promise<void> {
-  if (!(await judgeSliders())) return
+  await judgeSliders()
   const { tuningSliders } = useFlightControllerStore()
-  const { slider_pids_valid, slider_gyro_valid, slider_dterm_valid } = tuningSliders
-  if (!slider_pids_valid) tuningSliders.slider_pids_mode = 0
-  if (!slider_gyro_valid) tuningSliders.slider_gyro_filter = 0
-  if (!slider_dterm_valid) tuningSliders.slider_dterm_filter = 0
+  for (const { mode, valid } of allGroups) if (!tuningSliders[valid]) tuningSliders[mode] = 0
 }

@@ -15,6 +15,17 @@ export interface Place {
 
 export const toMap = ({ longitude, latitude }: Place) => fromLonLat([longitude, latitude])
 
+/** A way from place to place. Across the date line it goes on, and not back around the Earth. */
+export function toMapLine(places: readonly Place[]): number[][] {
+  const [world = 0] = toMap({ latitude: 0, longitude: 360 })
+  let before: number | undefined
+  return places.map((place) => {
+    const [x = 0, y = 0] = toMap(place)
+    before = x + Math.round(((before ?? x) - x) / world) * world
+    return [before, y]
+  })
+}
+
 /** Also of a click on the world's next copy, which a map draws beside it. */
 export function fromMap(coordinate: number[]): Place {
   const [longitude = 0, latitude = 0] = toLonLat(coordinate)

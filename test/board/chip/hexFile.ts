@@ -1,3 +1,5 @@
+import type { ParsedHex } from '@/flasher/hexImage'
+
 /** Writes Intel HEX, for tests to load. */
 
 export function record(type: number, offset: number, data: ArrayLike<number> = []): string {
@@ -10,6 +12,15 @@ export function record(type: number, offset: number, data: ArrayLike<number> = [
 export interface Piece {
   address: number
   data: Uint8Array
+}
+
+/** What the application makes of a file with these pieces. */
+export function parsedHex(...pieces: Piece[]): ParsedHex {
+  const data = pieces
+    .filter(({ data }) => data.length > 0)
+    .map((piece) => ({ ...piece, bytes: piece.data.length }))
+  const bytes_total = data.reduce((sum, { bytes }) => sum + bytes, 0)
+  return { data, bytes_total, end_of_file: true, start_linear_address: 0 }
 }
 
 /** A whole file, in records of 16 bytes. */

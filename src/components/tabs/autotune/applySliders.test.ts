@@ -2,12 +2,13 @@
 import '@/shell/storeRoot'
 import { expect, it, vi } from 'vitest'
 import { connectMsp } from '../../../../test/board/connectMsp'
+import { connectProfiles } from '../../../../test/board/connectProfiles'
 import { unsavedSettings } from '@/msp/board/memory'
 import { i18n } from '@/shell/i18n'
 import { applyAutotuneSliders } from './applySliders'
 
 vi.useFakeTimers()
-for (const level of ['log', 'info', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+vi.spyOn(console, 'error').mockReturnValue()
 i18n.addResources({
   autotuneNotAnswered: 'no answer',
   autotuneSlidersOff: 'sliders are off',
@@ -33,16 +34,17 @@ async function connect() {
   }
   tell(141, settings.read(140))
   settings.save()
-  /** What went wrong, if anything did. */
-  async function apply() {
-    const outcome = applyAutotuneSliders(proposed).then(
-      () => 'applied',
-      (error: Error) => error.message,
-    )
-    await vi.advanceTimersByTimeAsync(10_000)
-    return outcome
-  }
-  return { board, settings, apply, select: (profile: number) => tell(210, [profile]) }
+  return { board, settings }
+}
+
+/** Gives what went wrong, if anything did. */
+async function apply() {
+  const outcome = applyAutotuneSliders(proposed).then(
+    () => 'applied',
+    (error: Error) => error.message,
+  )
+  await vi.advanceTimersByTimeAsync(10_000)
+  return outcome
 }
 
 it.each([
@@ -56,14 +58,14 @@ it.each([
   async ({ outcome, setUp }) => {
     const board = await connect()
     setUp(board)
-    expect(await board.apply()).toBe(outcome)
+    expect(await apply()).toBe(outcome)
     const hasWritten = board.board.requests.some(({ code }) => code === 141)
     expect(hasWritten).toBe(outcome === 'applied')
   },
 )
 
 it('leaves nothing behind when the board does not take the proposal', async () => {
-  const { board, settings, apply } = await connect()
+  const { board, settings } = await connect()
   board.store.config.deviceIdentifier = 'one'
   const before = String(settings.read(140))
   board.on('request', ({ code }) => {
@@ -73,21 +75,20 @@ it('leaves nothing behind when the board does not take the proposal', async () =
   expect([String(settings.read(140)), unsavedSettings()]).toEqual([before, undefined])
 })
 
-it('never stores the gains of one profile in another, whenever the radio changes it', async () => {
-  const outcomes = new Set<string>()
-  for (let message = 1; message <= 14; message++) {
-    const { board, settings, apply, select } = await connect()
-    select(2)
-    settings.read(112)[0] = 99
-    select(0)
-    settings.save()
-    board.on('request', () => {
-      if (board.requests.length === message) select(2)
-    })
-    outcomes.add(await apply())
-    const isOnOther = settings.stored[150]?.[10] === 2
-    expect([message, settings.stored[isOnOther ? 112 : '112/2']?.[0]]).toEqual([message, 99])
+it('changes no gains but those of the profile it was for, whenever the radio changes it', async () => {
+  const run = async (first: number, message?: number) => {
+    const { board, selectAt, stored } = await connectProfiles({ pid: first, rate: 0 })
+    const before = stored()
+    if (message) selectAt(message, 'pid', 2)
+    const outcome = await apply()
+    return { outcome, before, after: stored(), messages: board.requests.length }
   }
-  expect([...outcomes]).toContain('applied')
-  expect(outcomes.size).toBeGreaterThan(1)
+  const undisturbed = await run(0)
+  expect(undisturbed.outcome).toBe('applied')
+  expect(undisturbed.after).not.toEqual(undisturbed.before)
+  for (let message = 1; message <= undisturbed.messages; message++) {
+    const { outcome, before, after } = await run(0, message)
+    const wanted = outcome === 'applied' ? undisturbed.after : before
+    expect.soft([message, outcome, after]).toEqual([message, outcome, wanted])
+  }
 })

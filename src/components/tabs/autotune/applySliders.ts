@@ -1,10 +1,9 @@
 import type { ProposedSliders } from '@/autotune/gainProposal'
 import { useBoardProfiles } from '@/components/tabs/shared/boardProfiles'
 import { withSaveFailureMessage } from '@/components/tabs/shared/saveFailure'
-import { useSaveAndReboot } from '@/components/tabs/shared/saveRoad'
+import { command, useSaveAndReboot } from '@/components/tabs/shared/saveRoad'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { noteChange, unsavedSettings } from '@/msp/board/memory'
-import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import {
   applyFilterSliderLocally,
@@ -14,11 +13,14 @@ import {
 import { useConnectionStore } from '@/shell/connection'
 import { t } from '@/shell/i18n'
 
-const refusal = (text: string) => withSaveFailureMessage(new Error(text), text)
+const refusal = (text: string, cause?: unknown) =>
+  withSaveFailureMessage(new Error(text, { cause }), text)
 
 /** Whether gains and D-term cutoffs are those that the sliders give; for sliders that are off, they are. */
 async function judge() {
-  if (!(await judgeSliders())) throw refusal(t('autotuneNotAnswered'))
+  await judgeSliders().catch((error) => {
+    throw refusal(t('autotuneNotAnswered'), error)
+  })
   const { slider_pids_valid, slider_dterm_valid } = useFlightControllerStore().tuningSliders
   return { ownGains: slider_pids_valid > 0, ownCutoffs: slider_dterm_valid > 0 }
 }
@@ -34,7 +36,7 @@ export async function applyAutotuneSliders(proposed: ProposedSliders): Promise<v
 
   // What was set by hand is not the sliders': the board would work it out anew, and it was lost.
   await profiles.loadWhole(async () => {
-    await mspHelper.command(MspCode.MSP_SIMPLIFIED_TUNING)
+    await command(MspCode.MSP_SIMPLIFIED_TUNING)
     const { ownGains, ownCutoffs } = await judge()
     if (board.tuningSliders.slider_pids_mode === 0 || !ownGains) {
       throw refusal(t('autotuneSlidersOff'))
@@ -48,7 +50,7 @@ export async function applyAutotuneSliders(proposed: ProposedSliders): Promise<v
 
   const write = (sliders: object) => {
     Object.assign(board.tuningSliders, sliders)
-    return mspHelper.command(MspCode.MSP_SET_SIMPLIFIED_TUNING)
+    return command(MspCode.MSP_SET_SIMPLIFIED_TUNING)
   }
   const takeNoteBack = noteChange()
   let mayBeKept = false

@@ -11,7 +11,6 @@ it.each<[string, string, string[]]>([
     '# x\n Defaults NOSAVE \nset a = 1',
     ['# x', ' Defaults NOSAVE ', 'set a = 1'],
   ],
-  ['does not save half-way', 'save\nset a = 1\n Save \nsaved', [...first, 'set a = 1', 'saved']],
   ['needs settings', ' \n\n', []],
   ['is not what a board said in their place', '# diff\n###ERROR: busy###\n', []],
 ])('a backup %s', (_, file, commands) => {

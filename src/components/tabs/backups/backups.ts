@@ -19,7 +19,5 @@ export function groupByKey(backups: readonly Backup[]): BackupGroup[] {
 /** The commands that bring a backup back; none if the file holds no settings. */
 export function restoreCommands(file: string): readonly string[] {
   const lines = file.split(/\r?\n/)
-  if (!isDump(lines)) return []
-  // The board is to save once all are through, and nothing was refused.
-  return ontoDefaults(lines.filter((line) => line.trim().toLowerCase() !== 'save'))
+  return isDump(lines) ? ontoDefaults(lines) : []
 }

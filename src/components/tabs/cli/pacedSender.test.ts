@@ -2,12 +2,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createPacedSender } from './pacedSender'
 
 const sent: { line: string; at: number }[] = []
+const cutOff: string[] = []
 /** Ends the write that is under way. */
 let report: (bytes?: number) => void = () => {}
 
 const sender = createPacedSender({
   lineBuffer: () => '',
   lastArrival: () => 0,
+  onCutOff: (line) => cutOff.push(line),
   sendLine: (line) => {
     sent.push({ line, at: Date.now() })
     return new Promise((resolve) => (report = (bytesSent = 1) => resolve({ bytesSent })))
@@ -16,8 +18,7 @@ const sender = createPacedSender({
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 0 })
-  vi.spyOn(console, 'log').mockReturnValue()
-  sent.length = 0
+  sent.length = cutOff.length = 0
 })
 afterEach(async () => {
   report()
@@ -39,13 +40,14 @@ test('leaves the board time, and more of it after another profile', async () => 
 })
 
 test('a newer text waits for the line under way, and ends the older one', async () => {
-  sender.sendPacedText('old 1\nold 2')
+  sender.sendPacedText('old 1\n# old\nold 2')
   sender.sendPacedText('new')
   await vi.advanceTimersByTimeAsync(500)
   expect(sent.map(({ line }) => line)).toEqual(['old 1'])
   report()
   await vi.advanceTimersByTimeAsync(500)
   expect(sent.map(({ line }) => line)).toEqual(['old 1', 'new'])
+  expect(cutOff).toEqual(['old 2'])
 })
 
 test('a link that takes nothing more ends the text', async () => {
@@ -53,4 +55,5 @@ test('a link that takes nothing more ends the text', async () => {
   report(0)
   await vi.advanceTimersByTimeAsync(500)
   expect(sent).toHaveLength(1)
+  expect(cutOff).toEqual(['one'])
 })

@@ -1,3 +1,4 @@
+import { trimCommand } from '@/msp/cli/cliCommands'
 import { addTimeout, removeTimeout } from '@/shell/timers'
 import { cliHistory } from './cliHistory'
 import { toDeleteSequence } from './cliText'
@@ -13,22 +14,27 @@ interface Line {
   sendLine: (line: string) => Promise<{ bytesSent: number }>
   lineBuffer: () => string
   lastArrival: () => number
+  /** Told the first command of a text that was not sent, nor anything behind it. */
+  onCutOff: (line: string) => void
 }
 
 /**
  * Sends texts line by line, no quicker than the board reads. A newer text ends the one before, once
  * its write has reported back.
  */
-export function createPacedSender({ sendLine, lineBuffer, lastArrival }: Line) {
+export function createPacedSender({ sendLine, lineBuffer, lastArrival, onCutOff }: Line) {
   let generation = 0
   let isWriting = false
   let waiting: (() => Promise<void>) | undefined
-  let linesLeft = 0
+  /** What of the text is still to be sent. */
+  let rest: string[] = []
   let lastWrite = 0
   let pasteWatch: ReturnType<typeof setInterval> | undefined
 
   const isQuiet = () =>
-    linesLeft === 0 && !isWriting && Date.now() - Math.max(lastArrival(), lastWrite) > CLI_QUIET_MS
+    rest.length === 0 &&
+    !isWriting &&
+    Date.now() - Math.max(lastArrival(), lastWrite) > CLI_QUIET_MS
 
   function stopWatching() {
     clearInterval(pasteWatch)
@@ -46,27 +52,37 @@ export function createPacedSender({ sendLine, lineBuffer, lastArrival }: Line) {
     }, 100)
   }
 
+  /** Sends nothing more of what is under way. */
+  function end(): void {
+    const command = rest.map(trimCommand).find((line) => line !== '' && !line.startsWith('#'))
+    generation++
+    waiting = undefined
+    rest = []
+    removeTimeout(timeout)
+    stopWatching()
+    if (command !== undefined) onCutOff(command)
+  }
+
   return {
     /** All has been said and answered. */
     isQuiet,
     isPasting: () => pasteWatch !== undefined,
+    end,
 
     sendPacedText(text: string): void {
-      const own = ++generation
-      removeTimeout(timeout)
-      cliHistory.add(text.trim())
-      const lines = text.split('\n')
       // What the board's line holds, from completing a word perhaps. While a text is under way, what has
       // come of the line before would be taken for that.
-      const there = linesLeft === 0 && !isWriting ? lineBuffer() : ''
+      const there = rest.length === 0 && !isWriting ? lineBuffer() : ''
+      end()
+      const own = generation
+      cliHistory.add(text.trim())
+      rest = text.split('\n')
       let isFirst = true
-      linesLeft = lines.length
-      if (lines.length > 1) watchPaste(lines.length)
+      if (rest.length > 1) watchPaste(rest.length)
 
       async function step() {
         if (own !== generation) return
-        const line = lines.shift()?.trim() ?? ''
-        linesLeft = lines.length
+        const line = trimCommand(rest.shift() ?? '')
         const typed = isFirst ? toDeleteSequence(line, there) : line
         isFirst = false
         isWriting = true
@@ -77,23 +93,15 @@ export function createPacedSender({ sendLine, lineBuffer, lastArrival }: Line) {
           const next = waiting
           waiting = undefined
           await next?.()
-        } else if (bytesSent > 0 && lines.length > 0) {
+        } else if (bytesSent === 0) {
+          rest.unshift(line)
+          end()
+        } else if (rest.length > 0) {
           addTimeout(timeout, step, /^profile/i.test(line) ? profileSwitchDelayMs : lineDelayMs)
-        } else {
-          linesLeft = 0
         }
       }
       if (isWriting) waiting = step
       else void step()
-    },
-
-    /** Sends nothing more of what is under way. */
-    end(): void {
-      generation++
-      waiting = undefined
-      linesLeft = 0
-      removeTimeout(timeout)
-      stopWatching()
     },
   }
 }

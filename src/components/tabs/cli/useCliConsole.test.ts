@@ -1,25 +1,88 @@
 // @vitest-environment jsdom
 import '@/shell/storeRoot'
-import { expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { serial } from '@/connection/serial'
+import { cliAutocomplete } from '@/msp/cli/cliAutocomplete'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { forgetChanges, noteChange } from '@/msp/board/memory'
 import { useConnectionStore } from '@/shell/connection'
+import { useLogStore } from '@/shell/log/store'
+import type { Piece } from './cliText'
 import { useCliConsole } from './useCliConsole'
 
-vi.mock('./cliOutput', () => ({ createCliOutput: () => ({ write() {} }) }))
+const shown = vi.hoisted(() => [] as Piece[])
+vi.mock('./cliOutput', () => ({
+  createCliOutput: () => ({ write: (...pieces: Piece[]) => shown.push(...pieces) }),
+}))
+vi.mock('@/msp/session/reboot', () => ({ reinitializeConnection() {} }))
 
-it('sends a command that the board is still completing as the board completes it', async () => {
-  const sent: string[] = []
+const sent: string[] = []
+let cli: ReturnType<typeof useCliConsole>
+beforeEach(() => {
+  vi.useFakeTimers()
+  for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+  sent.length = 0
   vi.spyOn(serial, 'send').mockImplementation(async (bytes) => {
-    sent.push(new TextDecoder().decode(bytes))
+    sent.push(Buffer.from(bytes).toString('latin1'))
     return { bytesSent: bytes.byteLength }
   })
-  const cli = useCliConsole()
-  useConnectionStore().cliValid = true
+  cli = useCliConsole()
+  Object.assign(useConnectionStore(), { cliActive: true, cliValid: true })
+})
+afterEach(() => vi.useRealTimers())
+
+const hear = (text: string) => cli.read(Buffer.from(text, 'latin1'))
+
+it('sends a command that the board is still completing as the board completes it', async () => {
   cli.commandInput.value = 'sav'
   for (const key of ['Tab', 'Enter'])
     cli.handleCommandKeyDown(new KeyboardEvent('keydown', { key }))
-  await vi.waitFor(() => expect(sent).toEqual(['sav\t']))
-  cli.read(new TextEncoder().encode('save '))
+  await vi.advanceTimersByTimeAsync(10)
+  expect(sent).toEqual(['sav\t'])
+  hear('save ')
+  await vi.advanceTimersByTimeAsync(200)
   // Its line holds a blank more.
-  await vi.waitFor(() => expect(sent).toEqual(['sav\t', '\x7f\n']))
+  expect(sent).toEqual(['sav\t', '\x7f\n'])
+})
+
+it('gives a name back to the board as the board has told it', async () => {
+  const line = 'set craft_name = M\xfcller \xc3\xa0'
+  hear(`${line}\r\n`)
+  cli.sender.sendPacedText(cli.transcript())
+  await vi.advanceTimersByTimeAsync(50)
+  expect(sent[0]).toBe(`${line}\n`)
+})
+
+it('sends nothing to a board that restarts, and tells what is missing', async () => {
+  useLogStore().clear()
+  cli.sender.sendPacedText('save\n# more\nset a = 1')
+  hear('save\r\nRebooting')
+  await vi.advanceTimersByTimeAsync(50)
+  expect(sent).toEqual(['save\n'])
+  expect(useLogStore().entries).toContainEqual(expect.objectContaining({ failure: true }))
+})
+
+it('hides no answer from the pilot once the list of commands could not be read', async () => {
+  cliAutocomplete.initialize({ sendLine() {}, writeToOutput() {}, isIdle: () => true })
+  cliAutocomplete.builderStart()
+  await vi.advanceTimersByTimeAsync(6100)
+  expect(cliAutocomplete.isSuppressingOutput()).toBe(true)
+  cli.sender.sendPacedText('diff all')
+  hear('diff all\r\nset a = 1\r\n')
+  expect(cli.transcript()).toContain('set a = 1')
+})
+
+it('warns of half a save, which the command line would store', () => {
+  useFlightControllerStore().config.deviceIdentifier = 'board'
+  const isWarned = () => {
+    shown.length = 0
+    useConnectionStore().cliValid = false
+    hear('\r\nCLI\r\n# ')
+    return shown.some(({ tone }) => tone === 'error_message')
+  }
+  expect(isWarned()).toBe(false)
+  noteChange('part')
+  cli = useCliConsole()
+  expect(isWarned()).toBe(true)
+  forgetChanges()
 })

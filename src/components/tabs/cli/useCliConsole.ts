@@ -1,9 +1,11 @@
 import { computed, nextTick, reactive, ref } from 'vue'
 import { serial } from '@/connection/serial'
+import { holdsHalfSave } from '@/msp/board/memory'
 import { cliAutocomplete } from '@/msp/cli/cliAutocomplete'
+import { encodeText } from '@/msp/protocol/framing'
 import { reinitializeConnection } from '@/msp/session/reboot'
 import { useConnectionStore } from '@/shell/connection'
-import { i18n } from '@/shell/i18n'
+import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
 import { getConfig } from '@/shell/settings'
@@ -20,8 +22,7 @@ const answerGapMs = 50
 /** or has none. */
 const longestAnswerMs = 1000
 
-const encoder = new TextEncoder()
-const send = (text: string) => serial.send(encoder.encode(text))
+const send = (text: string) => serial.send(encodeText(text))
 
 interface Elements {
   output: HTMLElement
@@ -52,11 +53,15 @@ export function useCliConsole() {
         i18n.getMessage(getConfig('cliOnlyMode').cliOnlyMode ? 'cliDevEnter' : 'cliEnter'),
         { quiet: true },
       )
+      if (holdsHalfSave())
+        output.write({ text: `\n${t('cliHalfSave')}\n# `, tone: 'error_message' })
       // The rest of the bytes comes first.
       if (cliAutocomplete.isEnabled()) queueMicrotask(cliAutocomplete.builderStart)
     },
     onReboot() {
       isAsked = false
+      // What follows would reach a board that has forgotten its command line.
+      sender.end()
       Object.assign(connection, { cliActive: false, cliValid: false })
       writeAppLog(i18n.getMessage('cliReboot'))
       reinitializeConnection()
@@ -68,9 +73,13 @@ export function useCliConsole() {
     return send(`${line}\n`)
   }
   const sender = createPacedSender({
-    sendLine,
+    sendLine(line) {
+      cliAutocomplete.endDraining()
+      return sendLine(line)
+    },
     lineBuffer: boardInput,
     lastArrival: () => reader.state.lastArrival,
+    onCutOff: (line) => writeAppLog(i18n.getMessage('cliTextCutOff', [line]), { failure: true }),
   })
   const completion = useCliAutocomplete()
 

@@ -1,6 +1,7 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
 import type { DeviceDescription } from '@/connection/deviceHandler'
 import { backUp } from '@/flasher/backup'
+import { prepareBackup } from '@/flasher/boardDetector'
 import type { FlashReport } from '@/flasher/flashReport'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -10,7 +11,7 @@ import { getConfig } from '@/shell/settings'
 import { ask } from './flasherState'
 import type { FlasherState } from './flasherState'
 
-/** After a backup the board restarts. Another one that is listed meanwhile must not be flashed. */
+/** Waits for a board that restarts, as it does after a backup. Another one may be listed meanwhile. */
 async function findAgain(board: DeviceDescription): Promise<string | undefined> {
   let wasGone = false
   for (let waited = 0; waited <= 5000; waited += 100) {
@@ -22,15 +23,29 @@ async function findAgain(board: DeviceDescription): Promise<string | undefined> 
   return undefined
 }
 
+/** A new board with an ESP chip has a serial port, too, and nothing to tell. */
+const confirmNoBackup = (state: FlasherState) =>
+  ask(state, {
+    title: t('warningTitle'),
+    text: i18n.getMessage('firmwareFlasherConfirmNoBackup'),
+    yes: t('firmwareFlasherButtonContinue'),
+    no: t('firmwareFlasherButtonAbort'),
+  })
+
+/** The board that a run is about: where it is, and its number, once it has told it. */
+export type AttachedBoard = Pick<DeviceDescription, 'path' | 'deviceIdentifier'>
+
 /** Keeps the settings of a running board, if the pilot wants that. Gives where the board is then. */
 export async function backUpFirst(
   state: FlasherState,
   path: string,
   progress: FlashReport,
-): Promise<string | undefined> {
+  /** Of the last flash, if it has not been given back. */
+  former: FlasherState['backup'],
+): Promise<AttachedBoard | undefined> {
   const { backupOnFlash } = getConfig('backupOnFlash', 1)
   const board = DeviceHandler.describeDevice(path)
-  if (!board || isAndroidShell() || ![1, 2].includes(backupOnFlash)) return path
+  if (!board || isAndroidShell() || ![1, 2].includes(backupOnFlash)) return { path }
   if (backupOnFlash === 2) {
     const wanted = await ask(state, {
       title: t('firmwareFlasherRemindBackupTitle'),
@@ -38,19 +53,30 @@ export async function backUpFirst(
       yes: t('firmwareFlasherBackup'),
       no: t('firmwareFlasherBackupIgnore'),
     })
-    if (!wanted) return path
+    if (!wanted) return { path }
   }
   progress.flashingMessage(t('firmwareFlasherBackingUp'), 'NEUTRAL')
-  const file = await backUp(path, DeviceHandler.devicePicker.selectedBauds)
-  if (!file) {
+  const { selectedBauds } = DeviceHandler.devicePicker
+  const ready = await prepareBackup(path, selectedBauds)
+  const isSilentEsp = !ready && state.firmware?.type === 'BIN'
+  if (isSilentEsp && (await confirmNoBackup(state))) return { path }
+  const from = ready?.restarts ? await findAgain(board) : path
+  const backup = from && !isSilentEsp ? await backUp(from, selectedBauds) : undefined
+  if (!backup) {
     progress.flashingMessage(t('firmwareFlasherCanceledBackup'), 'INVALID')
     return undefined
   }
-  state.backedUpBoard = board
-  state.backupFile = file
+  const deviceIdentifier = ready?.deviceIdentifier
+  // Since it was flashed, the board may hold nothing but defaults.
+  const isFlashedAgain = deviceIdentifier && former?.board.deviceIdentifier === deviceIdentifier
+  state.backup = isFlashedAgain ? former : { ...backup, board: { ...board, deviceIdentifier } }
+  const { file } = backup
   writeAppLog(i18n.getMessage('firmwareFlasherBackupKept', { file }), { quiet: true })
   const again = await findAgain(board)
-  if (again) DeviceHandler.devicePicker.selectedDevice = again
-  else progress.flashingMessage(t('portsSelectNone'), 'INVALID')
-  return again
+  if (again === undefined) {
+    progress.flashingMessage(t('portsSelectNone'), 'INVALID')
+    return undefined
+  }
+  DeviceHandler.devicePicker.selectedDevice = again
+  return { path: again, deviceIdentifier }
 }

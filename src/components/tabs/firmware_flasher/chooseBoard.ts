@@ -2,12 +2,13 @@ import { buildApi } from '@/account/buildApi'
 import type { Target, TargetRecord } from '@/account/buildApi'
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { readBoardName } from '@/flasher/boardDetector'
+import { useFlightControllerStore } from '@/msp/board/flightController'
 import { addresses } from '@/shell/addresses'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
-import { isOnlineAndUnmetered, setConfig } from '@/shell/settings'
+import { isOnlineAndUnmetered, removeConfig, setConfig } from '@/shell/settings'
 import { findTarget, offeredReleases } from './boardSelection'
 import type { BoardSelection, Release } from './boardSelection'
 import { loadBuildOptions } from './buildOptions'
@@ -142,6 +143,9 @@ async function detectBoard(state: FlasherState): Promise<void> {
     return fail(i18n.getMessage(text, { boardName }))
   }
   note(i18n.getMessage('firmwareFlasherBoardVerificationSuccess', { boardName }))
+  // The last choice may have been for a craft with another receiver. This one says what it has.
+  const { buildOptions } = useFlightControllerStore().config
+  if (buildOptions.length > 0) removeConfig('ffRadioProtocol')
   await onBoardChange(state, found.target)
 }
 

@@ -29,8 +29,6 @@ beforeEach(() => {
   vi.restoreAllMocks()
   vi.useFakeTimers()
   setActivePinia(createPinia())
-  for (const level of ['log', 'warn'] as const)
-    vi.spyOn(console, level).mockImplementation(() => {})
   DeviceHandler.devicePicker.selectedDevice = 'usb_A'
   state = createFlasherState()
   state.targetDetail = target

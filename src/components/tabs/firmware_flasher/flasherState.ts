@@ -2,6 +2,7 @@ import { inject, provide, reactive } from 'vue'
 import type { InjectionKey } from 'vue'
 import type { TargetRecord } from '@/account/buildApi'
 import type { DeviceDescription } from '@/connection/deviceHandler'
+import type { Backup } from '@/flasher/backup'
 import type { Firmware } from '@/flasher/firmwareFile'
 import type { FlashMessageType, FlashOutcome } from '@/flasher/flashReport'
 import { t } from '@/shell/i18n'
@@ -61,12 +62,9 @@ export interface FlasherState {
   lastFlashResult: FlashMessage | null
   question: FlasherQuestion | null
 
-  /** Whose settings can be given back. */
-  backedUpBoard: DeviceDescription | null
-  /** Where they are for good, until this board has its firmware and the next flash begins. */
-  backupFile: string | null
+  /** What can be given back, and to whom, until that is done or another board is flashed. */
+  backup: (Backup & { board: DeviceDescription }) | null
   restoreInProgress: boolean
-  restoreCompleted: boolean
 
   noRebootSequence: boolean
   flashOnConnect: boolean
@@ -98,10 +96,8 @@ export function createFlasherState(): FlasherState {
     flashProgressValue: 0,
     lastFlashResult: null,
     question: null,
-    backedUpBoard: null,
-    backupFile: null,
+    backup: null,
     restoreInProgress: false,
-    restoreCompleted: false,
     noRebootSequence: Boolean(settings.no_reboot_sequence),
     flashOnConnect: false,
     eraseChip: Boolean(settings.erase_chip),

@@ -27,9 +27,8 @@ beforeEach(() => {
   vi.restoreAllMocks()
   setActivePinia(createPinia())
   sessionStorage.clear()
-  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
+  vi.spyOn(console, 'error').mockReturnValue()
+  DeviceHandler.currentUsbPorts = [{ path: 'usb_A' }]
   devicePicker.selectedDevice = 'usb_A'
   state = createFlasherState()
 })
@@ -141,9 +140,16 @@ it('has the browser ask before it closes the page, as long as it flashes', async
   expect(closes()).toBe(true)
 })
 
-it('does not flash half of what was asked for, but all of it without the rest', async () => {
-  load()
-  setBoardConfig(state, ['#'.repeat(64)])
+it.each([
+  { what: 'too little room', loadFirmware: load },
+  {
+    what: 'no room',
+    loadFirmware: () =>
+      processFile(state, hexFile([{ address: start, data: anyFirmware(64) }]), 'old.hex'),
+  },
+])('flashes firmware with $what for a configuration only without it', async ({ loadFirmware }) => {
+  setBoardConfig(state, ['#'.repeat(64)], 'mine.txt')
+  loadFirmware()
   const connect = run('success')
   await flashFirmware(state)
   expect(connect).not.toHaveBeenCalled()

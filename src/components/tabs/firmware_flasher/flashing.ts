@@ -1,5 +1,5 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
-import { clearLastBackup } from '@/flasher/backup'
+import type { DeviceRecord } from '@/connection/transport'
 import { isSameBoard } from '@/flasher/boardDetector'
 import { boardNameIn } from '@/flasher/configText'
 import { insertConfig } from '@/flasher/customDefaults'
@@ -14,8 +14,10 @@ import { EVENT_CATEGORIES, withAnalytics } from '@/shell/analytics'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
+import { paced } from '@/shell/progress'
 import { getSessionData, setSessionData } from '@/shell/sessionData'
 import { backUpFirst } from './backUpFirst'
+import type { AttachedBoard } from './backUpFirst'
 import { ask, flashingMessage, flashProgress } from './flasherState'
 import type { FlasherState, FlashMessage } from './flasherState'
 import { clearBoardConfig, clearBufferedFirmware, saveFirmware } from './loadFirmware'
@@ -54,11 +56,11 @@ async function run(
       isTold ||= type === 'INVALID'
       flashingMessage(state, text, type)
     },
-    flashProgress(percent) {
+    flashProgress: paced((percent) => {
       flashProgress(state, percent)
       // The firmware is in place. What follows does not keep the pilot here.
       if (state.flashProgressValue === 100) connection.flashingInProgress = false
-    },
+    }),
   }
   let outcome: FlashOutcome = 'failed'
   try {
@@ -87,11 +89,9 @@ const reportUse = (action: string, filename: string) =>
 export async function flashFirmware(state: FlasherState, { onConnect = false } = {}) {
   const isNewBoard = state.lastOutcome === 'success'
   await run(state, async (progress) => {
-    const { firmware } = state
+    const { firmware, backup } = state
     state.flashOnConnect = false
-    state.restoreCompleted = false
-    clearLastBackup()
-    if (isNewBoard) state.backupFile = null
+    if (isNewBoard) state.backup = null
     if (!firmware) {
       progress.flashingMessage(t('firmwareFlasherFirmwareNotLoaded'), 'INVALID')
       return 'failed'
@@ -104,21 +104,21 @@ export async function flashFirmware(state: FlasherState, { onConnect = false } =
       progress.flashingMessage(t(text), isSaved ? 'VALID' : 'INVALID')
       return isSaved ? 'success' : 'failed'
     }
-    if (firmware.type === 'BIN') {
-      reportUse('ESP32 Flashing', firmware.name)
-      // Nothing selects the port of such a board by itself, unless it is plugged in just now.
-      if (!isSerialPort(devicePicker.selectedDevice)) {
-        await DeviceHandler.requestDevicePermission('serial')
-      }
-      return flashEspBinary(devicePicker.selectedDevice, firmware.bytes, progress)
+    // Nothing selects the port of an ESP board by itself, unless it is plugged in just now.
+    if (firmware.type === 'BIN' && !isSerialPort(devicePicker.selectedDevice)) {
+      await DeviceHandler.requestDevicePermission('serial')
     }
     // Whatever is plugged in and selected during the questions is not meant.
     const { selectedDevice } = devicePicker
     const isRunningBoard = isSerialPort(selectedDevice) && !state.noRebootSequence && !onConnect
-    const path = isRunningBoard
-      ? await backUpFirst(state, selectedDevice, progress)
-      : selectedDevice
-    if (path === undefined) return 'failed'
+    const attached = isRunningBoard
+      ? await backUpFirst(state, selectedDevice, progress, backup)
+      : { path: selectedDevice }
+    if (!attached) return 'failed'
+    if (firmware.type === 'BIN') {
+      reportUse('ESP32 Flashing', firmware.name)
+      return flashEspBinary(attached.path, firmware.bytes, progress)
+    }
     if (!(await confirmDevelopment(state))) return 'ended'
     const configured = withConfig(state, firmware)
     if (!configured) {
@@ -130,10 +130,10 @@ export async function flashFirmware(state: FlasherState, { onConnect = false } =
     // A running board says itself what it is, before it is flashed, unless it has gone meanwhile.
     const isCertain = builtFor
       ? isSameBoard(pinsOf ?? builtFor, builtFor)
-      : state.configFilename !== null || (isRunningBoard && isSerialPort(path))
+      : state.configFilename !== null || (isRunningBoard && isSerialPort(attached.path))
     if (pinsOf && !isCertain && !(await confirmDefaults(state, pinsOf))) return 'ended'
     const file = { name: firmware.name, image, board: builtFor ?? pinsOf }
-    return flashImage(state, file, path, progress)
+    return flashImage(state, file, attached, progress)
   })
 }
 
@@ -160,7 +160,8 @@ function withConfig(
     if (insertConfig(image, config)) return { image, pinsOf }
     console.log(logHead, 'Firmware does not support custom defaults.')
     clearBoardConfig(state)
-    return { image: plain }
+    // Newer firmware brings the defaults of its board along, but not the file of a pilot.
+    return configFilename ? undefined : { image: plain }
   } catch (error) {
     console.error(logHead, 'Flashing failed:', error)
     clearBoardConfig(state)
@@ -173,50 +174,47 @@ async function flashImage(
   state: FlasherState,
   /** A file of the pilot suits any board, until the defaults of one are put into it. */
   { name, image, board }: { name: string; image: ParsedHex; board?: string },
-  selectedDevice: string,
+  { path, deviceIdentifier }: AttachedBoard,
   progress: FlashReport,
 ): Promise<FlashOutcome> {
-  let path: string | undefined
-  if (selectedDevice.startsWith('usb')) path = selectedDevice
-  else if (isSerialPort(selectedDevice)) {
+  let chip: DeviceRecord | undefined
+  if (path.startsWith('usb')) chip = DeviceHandler.findDevice(path)
+  else if (isSerialPort(path)) {
     reportUse('Flashing', name)
     if (state.noRebootSequence) {
       const baudRate = state.flashManualBaud ? state.flashManualBaudRate : 115_200
-      return flashOverUart(selectedDevice, baudRate, image, state.eraseChip, progress)
+      return flashOverUart(path, baudRate, image, state.eraseChip, progress)
     }
     const options = {
       selectedBoard: board,
       isLocalFile: !board,
       confirmBoard: (selected: string, attached: string) => confirmBoard(state, selected, attached),
       requestDfuPermission: () => requestDfuPermission(state),
-      onIdentified(deviceIdentifier: string) {
-        if (state.backedUpBoard) state.backedUpBoard.deviceIdentifier = deviceIdentifier
-      },
+      deviceIdentifier,
     }
-    const device = await rebootToBootloader(
-      selectedDevice,
-      devicePicker.selectedBauds,
-      options,
-      progress,
-    )
+    const device = await rebootToBootloader(path, devicePicker.selectedBauds, options, progress)
     state.question?.answer(false)
     if (device === 'declined') return 'ended'
+    if (device === 'other') {
+      progress.flashingMessage(t('firmwareFlasherOtherBoard'), 'INVALID')
+      return 'failed'
+    }
     if (!device) {
       writeAppLog(t('stm32RebootingToBootloaderFailed'))
       progress.flashingMessage(t('stm32RebootingToBootloaderFailed'), 'INVALID')
       return 'failed'
     }
-    path = device.path
+    chip = device
   } else {
     console.log(logHead, 'No valid port detected, asking for permissions')
-    path = (await dfuProtocol.requestNewDevice())?.path
+    chip = await dfuProtocol.requestNewDevice()
   }
-  if (!path) {
+  if (!chip) {
     progress.flashingMessage(t('firmwareFlasherNoValidPort'), 'INVALID')
     return 'failed'
   }
   reportUse('DFU Flashing', name)
-  return dfuFlasher.connect(path, image, { ...progress, erase_chip: state.eraseChip })
+  return dfuFlasher.connect(chip, image, { ...progress, erase_chip: state.eraseChip })
 }
 
 const day = 86_400_000
@@ -272,7 +270,7 @@ export async function handleExitDfu(state: FlasherState): Promise<void> {
     progress.flashingMessage(t('firmwareFlasherExitDfu'), 'NEUTRAL')
     const device = await dfuProtocol.requestPermission()
     if (!device) return 'ended'
-    const outcome = await dfuFlasher.exitDfu(device.path, progress)
+    const outcome = await dfuFlasher.exitDfu(device, progress)
     // A device that stays where it is can be seen to do so.
     return outcome === 'failed' ? 'ended' : outcome
   })

@@ -1,6 +1,4 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
-import { getLastBackup } from '@/flasher/backup'
-import { readDeviceIdentifier } from '@/flasher/boardDetector'
 import { restore } from '@/flasher/restore'
 import { useConnectionStore } from '@/shell/connection'
 import { useDialog } from '@/shell/dialogs/useDialog'
@@ -14,21 +12,18 @@ export const canRestore = (state: FlasherState) =>
   !state.isRunning &&
   state.lastFlashResult?.type === 'VALID' &&
   !state.restoreInProgress &&
-  !state.restoreCompleted &&
-  Boolean(getLastBackup())
+  state.backup !== null
 
 export async function handleRestoreBackup(state: FlasherState): Promise<void> {
   const { showYesNo, showWait, openInfo } = useDialog()
-  const backup = getLastBackup()
+  const { backup } = state
   if (!backup) return void openInfo(t('warningTitle'), t('firmwareFlasherNoBackupAvailable'))
   const title = t('firmwareFlasherRestoreBackupTitle')
-  const file = state.backupFile ?? ''
-  const question = i18n.getMessage('firmwareFlasherRestoreBackupConfirm', { file })
+  const question = i18n.getMessage('firmwareFlasherRestoreBackupConfirm', { file: backup.file })
   if (!(await showYesNo(title, question))) return
 
   // Another board may be selected while the flashed one restarts.
-  const { backedUpBoard } = state
-  const board = DeviceHandler.findDescribedDevice(backedUpBoard)
+  const board = DeviceHandler.findDescribedDevice(backup.board)
   if (!board) return void openInfo(t('warningTitle'), t('portsSelectNone'))
   const connection = useConnectionStore()
   connection.connectLock = true
@@ -36,12 +31,9 @@ export async function handleRestoreBackup(state: FlasherState): Promise<void> {
   const wait = showWait(title)
   try {
     const { selectedBauds } = DeviceHandler.devicePicker
-    // Boards of one make look alike until they are asked. Who does not tell is taken for the right one.
-    const wanted = backedUpBoard?.deviceIdentifier
-    const attached = wanted && (await readDeviceIdentifier(board.path, selectedBauds))
-    if (attached && attached !== wanted) throw new Error(t('firmwareFlasherRestoreOtherBoard'))
-    const count = await restore(board.path, selectedBauds, backup)
-    state.restoreCompleted = true
+    const { deviceIdentifier } = backup.board
+    const count = await restore(board.path, selectedBauds, backup.settings, deviceIdentifier)
+    state.backup = null
     writeAppLog(
       count > 0
         ? i18n.getMessage('firmwareFlasherRestoreBackupSuccessSkipped', { count })

@@ -13,8 +13,6 @@ const plan = (...latitudes: number[]) => latitudes.map((latitude) => createWaypo
 async function openBoard() {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  for (const level of ['debug', 'error', 'warn'] as const)
-    vi.spyOn(console, level).mockReturnValue()
   const board = await connectMsp({ api: '1.49' })
   board.store.config.deviceIdentifier = 'wren'
   for (const command of plan(1, 2).map(toCommand)) await sendCliCommand(command)

@@ -34,6 +34,18 @@ it('samples a leg every 50 metres, up to a limit', async () => {
   expect(samples.at(-1)?.elevation).toBe(Math.round(404 * 3.28084))
 })
 
+it('knows where a route runs into the ground', async () => {
+  const lookUp = createLookup()
+  // The ground rises evenly, from 0 to 3281 ft.
+  const lowest = async (...altitudes: number[]) => {
+    const plan = altitudes.map((altitude, i) => at(i * 10_000, { altitude }))
+    const samples = await lookUp(legsOf(plan))
+    return Math.min(...samples.map(({ altitude, elevation }) => altitude - elevation))
+  }
+  expect(await lowest(400, 3300)).toBe(19)
+  expect(await lowest(400, 400)).toBe(400 - 3281)
+})
+
 it('asks only for the legs that are new or have moved', async () => {
   const lookUp = createLookup()
   const plan = Array.from({ length: 301 }, (_, i) => at(i * 40))

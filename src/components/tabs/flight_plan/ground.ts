@@ -13,6 +13,8 @@ export interface GroundSample {
   distance: number
   /** In feet. */
   elevation: number
+  /** How high the craft is to fly there, in whole feet. */
+  altitude: number
 }
 
 /** The service takes so many places at a time, and wants a rest in between. */
@@ -53,13 +55,20 @@ async function askElevations(places: readonly Place[], signal: AbortSignal): Pro
   })
 }
 
+/** On the straight way from one waypoint to the next. */
+const altitudeOn = ({ from, to, length }: Leg, distance: number) =>
+  Math.round(from.altitude + (to.altitude - from.altitude) * (distance / (length || 1)))
+
 const hasMoved = (before: Place, now: Place) =>
   Math.abs(before.latitude - now.latitude) > 0.000001 ||
   Math.abs(before.longitude - now.longitude) > 0.000001
 
 /** Looks up the ground below routes, and asks for each leg only once. Ends with the signal. */
 export function createGroundLookup(signal: AbortSignal) {
-  const known = new Map<string, Pick<Leg, 'from' | 'to'> & { samples: GroundSample[] }>()
+  const known = new Map<
+    string,
+    Pick<Leg, 'from' | 'to'> & { samples: Omit<GroundSample, 'altitude'>[] }
+  >()
   const keyOf = ({ from, to }: Leg) => `${from.uid}-${to.uid}`
 
   function isKnown(leg: Leg) {
@@ -95,6 +104,7 @@ export function createGroundLookup(signal: AbortSignal) {
       (known.get(keyOf(leg))?.samples ?? []).map(({ distance, elevation }) => ({
         distance: leg.start + distance,
         elevation,
+        altitude: altitudeOn(leg, distance),
       })),
     )
   }

@@ -6,7 +6,7 @@ import VectorSource from 'ol/source/Vector'
 import { Circle, Fill, Stroke, Style, Text } from 'ol/style'
 import { t } from '@/shell/i18n'
 import type { MapView } from '@/shell/map/mapView'
-import { fromMap, toMap } from '@/shell/map/tiles'
+import { fromMap, toMapLine } from '@/shell/map/tiles'
 import type { Place } from '@/shell/map/tiles'
 import { readCssVariable } from '@/shell/theme'
 import type { Waypoint } from './waypoint'
@@ -128,8 +128,9 @@ export function createPlanMap({ map, mapView }: MapView, { add, move, select }: 
 
   return {
     draw(waypoints: readonly Waypoint[], selectedUid: string | undefined) {
-      drawn = waypoints.map((waypoint) => {
-        const point = new Feature(new Point(toMap(waypoint)))
+      const way = toMapLine(waypoints)
+      drawn = waypoints.map((waypoint, i) => {
+        const point = new Feature(new Point(way[i] ?? []))
         const number = waypoint.order + 1
         point.setId(waypoint.uid)
         point.set('number', number)
@@ -149,6 +150,10 @@ export function createPlanMap({ map, mapView }: MapView, { add, move, select }: 
       mapView.fit(extent, { padding: [50, 50, 50, 50], maxZoom: 15, duration: 500 })
     },
 
-    goTo: (place: Place) => mapView.animate({ center: toMap(place), duration: 500 }),
+    /** Shows a waypoint, if it has a place. */
+    goTo(uid: string) {
+      const center = points.getFeatureById(uid)?.getGeometry()?.getCoordinates()
+      if (center) mapView.animate({ center, duration: 500 })
+    },
   }
 }

@@ -3,7 +3,6 @@ import { findStartPlace } from './startPlace'
 
 const lookupIpLocation = vi.hoisted(() => vi.fn())
 vi.mock('../shared/ipLocation', () => ({ lookupIpLocation }))
-vi.spyOn(console, 'warn').mockReturnValue()
 vi.useFakeTimers()
 
 type Locate = Geolocation['getCurrentPosition']

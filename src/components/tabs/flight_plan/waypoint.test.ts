@@ -30,6 +30,12 @@ it.each<[Partial<Waypoint>, string, Partial<Waypoint>?]>([
   })
 })
 
+it.each([20, 150, 1000])('keeps a wait of %d tenths of a second as long as it is', (tenths) => {
+  const command = `waypoint insert 0 0.0000000 0.0000000 0 0 DELAY ${tenths} ORBIT`
+  const waypoint = fromCommand(command, 0)
+  expect(waypoint && toCommand(waypoint, 0)).toBe(command)
+})
+
 it('takes an unknown type for a simple waypoint, and other lines for none', () => {
   const place = 'waypoint insert 0 1.5 2.5 3048 514'
   expect(fromCommand(`${place} ORBITAL 0 ORBIT`, 0)).toMatchObject({ type: 'flyover' })

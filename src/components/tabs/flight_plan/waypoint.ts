@@ -114,7 +114,7 @@ export function toCommand(waypoint: Waypoint, index: number): string {
 const keyOf = <Key extends string>(table: Record<Key, { word: string }>, word = '') =>
   (Object.keys(table) as Key[]).findLast((key) => table[key].word === word.toUpperCase())
 
-const toTenths = (value: number) => Math.round(value * 10) / 10
+const roundTo = (parts: number, value: number) => Math.round(value * parts) / parts
 
 /** The board writes whole numbers, and degrees with decimals. NaN for one that has suffered on the way. */
 const readNumber = (text = '') => (/^[-+]?\d+(\.\d+)?$/.test(text) ? Number(text) : NaN)
@@ -132,9 +132,10 @@ export function fromCommand(line: string, order: number): Waypoint | undefined {
     latitude: readNumber(words[3]),
     longitude: readNumber(words[4]),
     altitude: Math.round(readNumber(words[5]) / CM_PER_FOOT),
-    speed: type === 'yaw_rate' ? rate : toTenths(rate / CMPS_PER_KNOT),
+    speed: type === 'yaw_rate' ? rate : roundTo(10, rate / CMPS_PER_KNOT),
     type,
-    duration: toTenths(readNumber(words[8]) / CLI_DURATION_SCALE),
+    // Exact enough to give back each tenth of a second.
+    duration: roundTo(1000, readNumber(words[8]) / CLI_DURATION_SCALE),
     pattern: keyOf(holdPatterns, words[9]) ?? 'orbit',
     order,
   })

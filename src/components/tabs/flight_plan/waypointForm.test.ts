@@ -1,10 +1,8 @@
-import { afterEach, expect, it, vi } from 'vitest'
+import { afterEach, expect, it } from 'vitest'
 import { useFlightPlanUnits } from './units'
 import { createWaypoint } from './waypoint'
 import { readForm, showForm } from './waypointForm'
 
-// Nothing is stored here.
-vi.spyOn(console, 'warn').mockReturnValue()
 const units = useFlightPlanUnits()
 afterEach(() => units.setUnitSystem('imperial'))
 

@@ -1,6 +1,7 @@
 import type { FlightController } from '@/msp/board/flightController'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { MspCode } from '@/msp/protocol/codes'
+import { useBoardProfiles } from '../shared/boardProfiles'
 import { read, send, sendFeatures } from '../shared/saveRoad'
 
 /** How the motors tab and the board exchange settings. */
@@ -60,10 +61,12 @@ export async function sendMotorsData(settings: MotorSettings): Promise<void> {
     MspCode.MSP_SET_ADVANCED_CONFIG,
     MspCode.MSP_SET_ARMING_CONFIG,
   )
-  // The filters belong to the profile in use, which may be another one by now.
-  await read([MspCode.MSP_FILTER_CONFIG])
+  // They go with those of the PID profile in use, which may be another one by now.
+  const profiles = useBoardProfiles('pid')
+  await profiles.loadWhole(() => read([MspCode.MSP_FILTER_CONFIG]))
+  profiles.show()
   Object.assign(board.filterConfig, settings.dynamicNotch)
-  await send(MspCode.MSP_SET_FILTER_CONFIG)
+  await profiles.write(() => send(MspCode.MSP_SET_FILTER_CONFIG))
 }
 
 /** With the speed of the motors known, one narrow dynamic notch does; without it, it takes more. */

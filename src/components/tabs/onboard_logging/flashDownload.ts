@@ -9,6 +9,7 @@ import { fileAccess, type PickedFile, unlessClosed } from '@/shell/files'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { notifyPilot } from '@/shell/notifications'
+import { paced } from '@/shell/progress'
 import { read } from '../shared/saveRoad'
 
 /** The file could not be written; the board is not to blame. */
@@ -51,6 +52,7 @@ export function useFlashDownload() {
     const start = performance.now()
     let received = 0
     let compressed: number | undefined = 0
+    const tellProgress = paced((percent) => (state.saveProgress = percent))
     const writer = await toFile(fileAccess.openFile(file))
     try {
       for await (const { bytes, compressedSize } of mspHelper.readFlash(expected)) {
@@ -58,24 +60,29 @@ export function useFlashDownload() {
         received += bytes.length
         compressed =
           compressed === undefined || !compressedSize ? undefined : compressed + compressedSize
-        state.saveProgress = Math.min(100, (received / expected) * 100)
+        tellProgress(Math.min(100, (received / expected) * 100))
         if (isCancelled) break
       }
-    } finally {
-      // What has arrived is a log, too.
-      await toFile(fileAccess.closeFile(writer))
+    } catch (error) {
+      // What has arrived is a log, too. Why there is no more of it is what the pilot must know.
+      await fileAccess.closeFile(writer).catch(console.warn)
+      throw error
     }
+    await toFile(fileAccess.closeFile(writer))
     report(start, received, compressed)
     return received
   }
 
-  /** Gives whether the whole flash is in a file, and whether that file is certain to stay. */
-  async function save(): Promise<{ isWhole: boolean; isCertain: boolean } | undefined> {
-    const { dataflash } = useFlightControllerStore()
-    if (!useConnectionStore().connectedTo || dataflash.usedSize === 0) return undefined
+  /**
+   * Once the whole flash is in a file, gives whether that is certain to stay. With `erases`, the whole is
+   * also what the board has recorded meanwhile.
+   */
+  async function save(erases: boolean): Promise<{ isCertain: boolean } | undefined> {
+    const usedSize = () => useFlightControllerStore().dataflash.usedSize
+    if (!useConnectionStore().connectedTo || usedSize() === 0) return undefined
     try {
       await read([MspCode.MSP_DATAFLASH_SUMMARY])
-      const expected = useFlightControllerStore().dataflash.usedSize
+      const expected = usedSize()
       if (!expected) return undefined
       const name = defaultFileName('BLACKBOX_LOG', 'BBL')
       const description = t('fileSystemPickerFiles', { typeof: 'BBL' })
@@ -86,21 +93,35 @@ export function useFlashDownload() {
       isCancelled = false
       Object.assign(state, { saveOpen: true, saveDone: false, saveProgress: 0 })
       const received = await copy(file, expected)
+      if (erases && !isCancelled) await read([MspCode.MSP_DATAFLASH_SUMMARY])
       if (isCancelled) {
         state.saveOpen = false
+        return undefined
+      }
+      if (received < usedSize()) {
+        tellIncomplete()
         return undefined
       }
       notifyPilot(t('flashDownloadDoneNotification'))
       state.saveDone = true
       // The browser may still fail to store a download.
-      return { isWhole: received >= expected, isCertain: !('_download' in file) }
+      return { isCertain: !('_download' in file) }
     } catch (error) {
+      if (isMspCancelledError(error)) {
+        // The link was lost, and the pilot must not take a torso for his log.
+        if (state.saveOpen) tellIncomplete()
+        return undefined
+      }
       state.saveOpen = false
-      if (isMspCancelledError(error)) return undefined
       console.error('Error saving blackbox file:', error)
       tellError(error)
       return undefined
     }
+  }
+
+  function tellIncomplete() {
+    state.saveOpen = false
+    writeAppLog(i18n.getMessage('dataflashSaveIncompleteWarning'), { failure: true })
   }
 
   return {

@@ -71,12 +71,15 @@ function entry(name: string, text: Label, description?: Label): Entry {
 interface More {
   help?: Label
   variants?: readonly Label[]
-  isOn?: Test
 }
 function element(name: string, text: Label, drawOrder: number, draw: Draw, more: More = {}) {
-  const { help, variants, isOn } = more
-  return { ...entry(name, text, help), drawOrder, draw, variants, isOn }
+  const { help, variants } = more
+  return { ...entry(name, text, help), drawOrder, draw, variants }
 }
+
+/** Of these, boards that fail the test know nothing. */
+const only = <Kind>(isOn: Test, list: readonly Kind[]): Listed<Kind>[] =>
+  list.map((one) => ({ ...one, isOn }))
 
 const gpsVariants = [
   'osdTextElementGPSVariant7Decimals',
@@ -168,8 +171,8 @@ const elements: Listed<Element>[] = [
   element('FLIGHT_DISTANCE', 'osdTextElementFlightDist', 860, '{TOTAL_DIST}653{FEET/METRE}'),
   element('STICK_OVERLAY_LEFT', 'osdTextElementStickOverlayLeft', 400, previews.stickOverlay),
   element('STICK_OVERLAY_RIGHT', 'osdTextElementStickOverlayRight', 410, previews.stickOverlay),
-  element('DISPLAY_NAME', 'osdTextElementDisplayName', 350, previews.displayName, { isOn: until(API_VERSION_1_45) }),
-  element('PILOT_NAME', 'osdTextElementPilotName', 350, previews.pilotName, { isOn: from145 }),
+  ...only(until(API_VERSION_1_45), [element('DISPLAY_NAME', 'osdTextElementDisplayName', 350, previews.displayName)]),
+  ...only(from145, [element('PILOT_NAME', 'osdTextElementPilotName', 350, previews.pilotName)]),
   element('ESC_RPM_FREQ', 'osdTextElementEscRpmFreq', 1010, motors),
   element('RATE_PROFILE_NAME', 'osdTextElementRateProfileName', 420, 'RATE_1'),
   element('PID_PROFILE_NAME', 'osdTextElementPidProfileName', 430, 'PID_1'),
@@ -182,51 +185,61 @@ const elements: Listed<Element>[] = [
   element('OSD_UP_DOWN_REFERENCE', 'osdTextElementUpDownReference', 465, 'U', { help: 'osdDescUpDownReference' }),
   element('OSD_TX_UPLINK_POWER', 'osdTextElementTxUplinkPower', 470, '{RSSI}250MW', { help: 'osdDescTxUplinkPower' }),
 
-  element('WH_DRAWN', 'osdTextElementWhDrawn', 475, '1.10 WH', { isOn: from145 }),
-  element('AUX_VALUE', 'osdTextElementAuxValue', 480, 'AUX', { isOn: from145 }),
-  element('READY_MODE', 'osdTextElementReadyMode', 485, 'READY', { isOn: from145 }),
-  element('RSNR_VALUE', 'osdTextElementRSNRValue', 490, '{RSSI}15', { isOn: from145 }),
-  element('SYS_GOGGLE_VOLTAGE', 'osdTextElementSysGoggleVoltage', 485, 'G 16.8V', { isOn: from145 }),
-  element('SYS_VTX_VOLTAGE', 'osdTextElementSysVtxVoltage', 490, 'A 12.6V', { isOn: from145 }),
-  element('SYS_BITRATE', 'osdTextElementSysBitrate', 495, '50MBPS', { isOn: from145 }),
-  element('SYS_DELAY', 'osdTextElementSysDelay', 500, '24.5MS', { isOn: from145 }),
-  element('SYS_DISTANCE', 'osdTextElementSysDistance', 505, '10{METRE}', { isOn: from145 }),
-  element('SYS_LQ', 'osdTextElementSysLQ', 510, 'G{LINK_QUALITY}100', { isOn: from145 }),
-  element('SYS_GOGGLE_DVR', 'osdTextElementSysGoggleDVR', 515, '{ARROW_SMALL_RIGHT}G DVR 8.4G', { isOn: from145 }),
-  element('SYS_VTX_DVR', 'osdTextElementSysVtxDVR', 520, '{ARROW_SMALL_RIGHT}A DVR 1.6G', { isOn: from145 }),
-  element('SYS_WARNINGS', 'osdTextElementSysWarnings', 525, 'VTX WARNINGS', { isOn: from145 }),
-  element('SYS_VTX_TEMP', 'osdTextElementSysVtxTemp', 530, previews.temperature('V', 45), { isOn: from145 }),
-  element('SYS_FAN_SPEED', 'osdTextElementSysFanSpeed', 535, 'F{TEMPERATURE}5', { isOn: from145 }),
+  ...only(from145, [
+    element('WH_DRAWN', 'osdTextElementWhDrawn', 475, '1.10 WH'),
+    element('AUX_VALUE', 'osdTextElementAuxValue', 480, 'AUX'),
+    element('READY_MODE', 'osdTextElementReadyMode', 485, 'READY'),
+    element('RSNR_VALUE', 'osdTextElementRSNRValue', 490, '{RSSI}15'),
+    element('SYS_GOGGLE_VOLTAGE', 'osdTextElementSysGoggleVoltage', 485, 'G 16.8V'),
+    element('SYS_VTX_VOLTAGE', 'osdTextElementSysVtxVoltage', 490, 'A 12.6V'),
+    element('SYS_BITRATE', 'osdTextElementSysBitrate', 495, '50MBPS'),
+    element('SYS_DELAY', 'osdTextElementSysDelay', 500, '24.5MS'),
+    element('SYS_DISTANCE', 'osdTextElementSysDistance', 505, '10{METRE}'),
+    element('SYS_LQ', 'osdTextElementSysLQ', 510, 'G{LINK_QUALITY}100'),
+    element('SYS_GOGGLE_DVR', 'osdTextElementSysGoggleDVR', 515, '{ARROW_SMALL_RIGHT}G DVR 8.4G'),
+    element('SYS_VTX_DVR', 'osdTextElementSysVtxDVR', 520, '{ARROW_SMALL_RIGHT}A DVR 1.6G'),
+    element('SYS_WARNINGS', 'osdTextElementSysWarnings', 525, 'VTX WARNINGS'),
+    element('SYS_VTX_TEMP', 'osdTextElementSysVtxTemp', 530, previews.temperature('V', 45)),
+    element('SYS_FAN_SPEED', 'osdTextElementSysFanSpeed', 535, 'F{TEMPERATURE}5'),
+  ]),
 
-  element('GPS_LAP_TIME_CURRENT', 'osdTextElementLapTimeCurrent', 540, '1:23.456', { isOn: from146 }),
-  element('GPS_LAP_TIME_PREVIOUS', 'osdTextElementLapTimePrevious', 545, '1:23.456', { isOn: from146 }),
-  element('GPS_LAP_TIME_BEST3', 'osdTextElementLapTimeBest3', 550, '1:23.456', { isOn: from146 }),
+  ...only(from146, [
+    element('GPS_LAP_TIME_CURRENT', 'osdTextElementLapTimeCurrent', 540, '1:23.456'),
+    element('GPS_LAP_TIME_PREVIOUS', 'osdTextElementLapTimePrevious', 545, '1:23.456'),
+    element('GPS_LAP_TIME_BEST3', 'osdTextElementLapTimeBest3', 550, '1:23.456'),
+  ]),
 
-  element('DEBUG2', 'osdTextElementDebug2', 560, 'DBG2     0     0     0     0', { isOn: from147 }),
-  element('CUSTOM_MSG1', 'osdTextElementCustomMsg0', 570, 'CUSTOM MSG1', { isOn: from147 }),
-  element('CUSTOM_MSG2', 'osdTextElementCustomMsg1', 580, 'CUSTOM MSG2', { isOn: from147 }),
-  element('CUSTOM_MSG3', 'osdTextElementCustomMsg2', 590, 'CUSTOM MSG3', { isOn: from147 }),
-  element('CUSTOM_MSG4', 'osdTextElementCustomMsg3', 600, 'CUSTOM MSG4', { isOn: from147 }),
-  element('OSD_LIDAR_DIST', 'osdTextElementLidar', 610, 'RF:---', { isOn: from147 }),
+  ...only(from147, [
+    element('DEBUG2', 'osdTextElementDebug2', 560, 'DBG2     0     0     0     0'),
+    element('CUSTOM_MSG1', 'osdTextElementCustomMsg0', 570, 'CUSTOM MSG1'),
+    element('CUSTOM_MSG2', 'osdTextElementCustomMsg1', 580, 'CUSTOM MSG2'),
+    element('CUSTOM_MSG3', 'osdTextElementCustomMsg2', 590, 'CUSTOM MSG3'),
+    element('CUSTOM_MSG4', 'osdTextElementCustomMsg3', 600, 'CUSTOM MSG4'),
+    element('OSD_LIDAR_DIST', 'osdTextElementLidar', 610, 'RF:---'),
+  ]),
 
-  element('OSD_CUSTOM_SERIAL_TEXT', 'osdTextElementCustomSerialText', 615, '---', { isOn: from148 }),
-  element('BATTERY_PROFILE_NAME', 'osdTextElementBatteryProfileName', 620, 'BAT1', { isOn: from148 }),
-  element('WP_NUMBER', 'osdTextElementWpNumber', 625, 'WP1/12', { isOn: hasFlightPlan }),
-  element('WP_CURRENT_LAT', 'osdTextElementWpCurrentLat', 630, '{GPS_LAT}-00.0000000', { isOn: hasFlightPlan }),
-  element('WP_CURRENT_LON', 'osdTextElementWpCurrentLon', 635, '{GPS_LON}-000.0000000', { isOn: hasFlightPlan }),
-  element('WP_CURRENT_ALT', 'osdTextElementWpCurrentAlt', 640, '{ALTITUDE}88{FEET/METRE}', { isOn: hasFlightPlan }),
-  element('WP_DISTANCE', 'osdTextElementWpDistance', 645, '120{FEET/METRE}', { isOn: hasFlightPlan }),
-  element('WP_DIRECTION', 'osdTextElementWpDirection', 650, '{98}', { isOn: hasFlightPlan }),
-  element('WP_NEXT_NUMBER', 'osdTextElementWpNextNumber', 655, 'NEXT4', { isOn: hasFlightPlan }),
-  element('WP_ETA', 'osdTextElementWpEta', 660, '05:30', { isOn: hasFlightPlan }),
-  element('NAV_MAP', 'osdTextElementNavMap', 665, previews.frame(14, 8), { isOn: hasNavMap }),
-  element('POS_HOLD_READY', 'osdTextElementPosHoldReady', 670, 'POSH RDY', {
-    isOn: (board) => from148(board) && builtWith(board, 'USE_POSITION_HOLD'),
-  }),
-  // The small letter is no letter in these fonts but an arrow.
-  element('PITOT_AIRSPEED', 'osdPitotAirSpeed', 675, '{SPEED}a30{MPH/KPH/MPH}', {
-    isOn: (board) => from149(board) && builtWith(board, 'USE_PITOT'),
-  }),
+  ...only(from148, [
+    element('OSD_CUSTOM_SERIAL_TEXT', 'osdTextElementCustomSerialText', 615, '---'),
+    element('BATTERY_PROFILE_NAME', 'osdTextElementBatteryProfileName', 620, 'BAT1'),
+  ]),
+  ...only(hasFlightPlan, [
+    element('WP_NUMBER', 'osdTextElementWpNumber', 625, 'WP1/12'),
+    element('WP_CURRENT_LAT', 'osdTextElementWpCurrentLat', 630, '{GPS_LAT}-00.0000000'),
+    element('WP_CURRENT_LON', 'osdTextElementWpCurrentLon', 635, '{GPS_LON}-000.0000000'),
+    element('WP_CURRENT_ALT', 'osdTextElementWpCurrentAlt', 640, '{ALTITUDE}88{FEET/METRE}'),
+    element('WP_DISTANCE', 'osdTextElementWpDistance', 645, '120{FEET/METRE}'),
+    element('WP_DIRECTION', 'osdTextElementWpDirection', 650, '{98}'),
+    element('WP_NEXT_NUMBER', 'osdTextElementWpNextNumber', 655, 'NEXT4'),
+    element('WP_ETA', 'osdTextElementWpEta', 660, '05:30'),
+  ]),
+  ...only(hasNavMap, [element('NAV_MAP', 'osdTextElementNavMap', 665, previews.frame(14, 8))]),
+  ...only((board) => from148(board) && builtWith(board, 'USE_POSITION_HOLD'), [
+    element('POS_HOLD_READY', 'osdTextElementPosHoldReady', 670, 'POSH RDY'),
+  ]),
+  ...only((board) => from149(board) && builtWith(board, 'USE_PITOT'), [
+    // The small letter is no letter in these fonts but an arrow.
+    element('PITOT_AIRSPEED', 'osdPitotAirSpeed', 675, '{SPEED}a30{MPH/KPH/MPH}'),
+  ]),
 ]
 
 /** How many variants of an element a board knows, where that depends on the board. */
@@ -262,13 +275,17 @@ const statistics: Listed<Entry>[] = [
   entry('STAT_TOTAL_FLIGHT_TIME', 'osdTextStatTotalFlightTime'),
   entry('STAT_TOTAL_FLIGHT_DIST', 'osdTextStatTotalFlightDistance'),
   entry('MIN_RSSI_DBM', 'osdTextStatMinRssiDbm'),
-  { ...entry('USED_WH', 'osdTextStatUsedWh'), isOn: from145 },
-  { ...entry('MIN_RSNR', 'osdTextStatMinRSNR'), isOn: from145 },
-  { ...entry('STAT_BEST_3_CONSEC_LAPS', 'osdTextStatBest3ConsecLaps'), isOn: from146 },
-  { ...entry('STAT_BEST_LAP', 'osdTextStatBestLap'), isOn: from146 },
-  { ...entry('STAT_FULL_THROTTLE_TIME', 'osdTextStatFullThrottleTime'), isOn: from146 },
-  { ...entry('STAT_FULL_THROTTLE_COUNTER', 'osdTextStatFullThrottleCounter'), isOn: from146 },
-  { ...entry('STAT_AVG_THROTTLE', 'osdTextStatAvgThrottle'), isOn: from146 },
+  ...only(from145, [
+    entry('USED_WH', 'osdTextStatUsedWh'),
+    entry('MIN_RSNR', 'osdTextStatMinRSNR'),
+  ]),
+  ...only(from146, [
+    entry('STAT_BEST_3_CONSEC_LAPS', 'osdTextStatBest3ConsecLaps'),
+    entry('STAT_BEST_LAP', 'osdTextStatBestLap'),
+    entry('STAT_FULL_THROTTLE_TIME', 'osdTextStatFullThrottleTime'),
+    entry('STAT_FULL_THROTTLE_COUNTER', 'osdTextStatFullThrottleCounter'),
+    entry('STAT_AVG_THROTTLE', 'osdTextStatAvgThrottle'),
+  ]),
 ]
 
 // prettier-ignore
@@ -282,10 +299,9 @@ const warnings: Listed<Entry>[] = [
   entry('ESC_FAIL', 'osdWarningTextEscFail', 'osdWarningEscFail'),
   entry('CORE_TEMPERATURE', 'osdWarningTextCoreTemperature', 'osdWarningCoreTemperature'),
   // Gone from 1.47 on, which takes all that follow one place down.
-  {
-    ...entry('RC_SMOOTHING_FAILURE', 'osdWarningTextRcSmoothingFailure', 'osdWarningRcSmoothingFailure'),
-    isOn: until(API_VERSION_1_47),
-  },
+  ...only(until(API_VERSION_1_47), [
+    entry('RC_SMOOTHING_FAILURE', 'osdWarningTextRcSmoothingFailure', 'osdWarningRcSmoothingFailure'),
+  ]),
   entry('FAILSAFE', 'osdWarningTextFailsafe', 'osdWarningFailsafe'),
   entry('LAUNCH_CONTROL', 'osdWarningTextLaunchControl', 'osdWarningLaunchControl'),
   entry('GPS_RESCUE_UNAVAILABLE', 'osdWarningTextGpsRescueUnavailable', 'osdWarningGpsRescueUnavailable'),
@@ -294,10 +310,10 @@ const warnings: Listed<Entry>[] = [
   entry('LINK_QUALITY', 'osdWarningTextLinkQuality', 'osdWarningLinkQuality'),
   entry('RSSI_DBM', 'osdWarningTextRssiDbm', 'osdWarningRssiDbm'),
   entry('OVER_CAP', 'osdWarningTextOverCap', 'osdWarningOverCap'),
-  { ...entry('RSNR', 'osdWarningTextRSNR', 'osdWarningRSNR'), isOn: from145 },
-  { ...entry('LOAD', 'osdWarningTextLoad', 'osdWarningLoad'), isOn: from146 },
-  { ...entry('POSHOLD_FAILED', 'osdWarningTextPosHoldFailed', 'osdWarningPosHoldFailed'), isOn: from147 },
-  { ...entry('AUTOPILOT_ABORT', 'osdWarningTextAutopilotAbort', 'osdWarningAutopilotAbort'), isOn: from148 },
+  ...only(from145, [entry('RSNR', 'osdWarningTextRSNR', 'osdWarningRSNR')]),
+  ...only(from146, [entry('LOAD', 'osdWarningTextLoad', 'osdWarningLoad')]),
+  ...only(from147, [entry('POSHOLD_FAILED', 'osdWarningTextPosHoldFailed', 'osdWarningPosHoldFailed')]),
+  ...only(from148, [entry('AUTOPILOT_ABORT', 'osdWarningTextAutopilotAbort', 'osdWarningAutopilotAbort')]),
 ]
 
 /** Those that the board has; the place of each is the firmware's number for it. */

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import '@/shell/storeRoot'
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import type { Options } from '../../../../test/board/core'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import { i18n } from '@/shell/i18n'
@@ -8,7 +8,6 @@ import { packPosition, unpackPosition } from './osdConfig'
 import type { DisplayItem } from './osdConfig'
 import { useOsdStore } from './osdStore'
 
-for (const level of ['log', 'info'] as const) vi.spyOn(console, level).mockReturnValue()
 i18n.addResources({ osdTextElementUnknown: 'Unknown element {{1}}' })
 
 type Board = Awaited<ReturnType<typeof connectMsp>>

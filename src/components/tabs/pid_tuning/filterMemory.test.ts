@@ -3,8 +3,14 @@ import '@/shell/storeRoot'
 import { expect, it } from 'vitest'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { writeGyroFilterSlider } from '@/msp/tuning/simplifiedTuning'
 import { createFilterMemory, isOn } from './filterMemory'
-import { applyFilterSlider, filterSliderStates } from './filterSliders'
+import {
+  changeFilter,
+  filterSliders,
+  filterSliderStates,
+  switchFilterSlider,
+} from './filterSliders'
 import { profileFilters, sharedFilters } from './filterSettings'
 import type { FilterConfig, Lowpass } from './filterSettings'
 
@@ -109,9 +115,33 @@ it.each([
       [lowpass.min]: 300,
       [lowpass.max]: 600,
     })
-    createFilterMemory().setDynamic(store.filterConfig, lowpass, false)
-    await applyFilterSlider(filter, store)
+    const { setDynamic } = createFilterMemory()
+    await changeFilter(filter, store, () => setDynamic(store.filterConfig, lowpass, false))
     const { fixed, min, max } = lowpass
     expect([fixed, min, max].map((field) => store.filterConfig[field])).toEqual(cutoffs)
   },
 )
+
+it('keeps a lowpass off that is switched off while its slider still moves', async () => {
+  const { store, faults } = await connectMsp()
+  Object.assign(store.filterConfig, { ...gyro(250), gyro_lowpass2_hz: 500 })
+  faults.delay = { ms: 5 }
+  for (const position of [0.9, 0.8, 0.7]) void writeGyroFilterSlider(position)
+  await changeFilter(gyroLowpass, store, () =>
+    createFilterMemory().switchFilter(store.filterConfig, gyroLowpass, false),
+  )
+  expect(store.filterConfig).toMatchObject({ ...gyro(0), gyro_lowpass2_hz: 350 })
+  expect(store.tuningSliders.slider_gyro_filter_multiplier).toBe(70)
+})
+
+it('shows the cutoffs that the board stores once a slider is on', async () => {
+  const { store } = await connectMsp()
+  const [gyroSlider] = filterSliders
+  if (!gyroSlider) throw new Error('There is no slider.')
+  Object.assign(store.filterConfig, { ...gyro(111), gyro_lowpass2_hz: 0 })
+  store.tuningSliders.slider_gyro_filter_multiplier = 120
+  await switchFilterSlider(gyroSlider, store, true)
+  expect(store.filterConfig).toMatchObject({ ...gyro(300), gyro_lowpass2_hz: 0 })
+  await switchFilterSlider(gyroSlider, store, false)
+  expect(store.tuningSliders.slider_gyro_filter).toBe(0)
+})

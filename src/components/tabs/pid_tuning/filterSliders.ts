@@ -1,5 +1,9 @@
 import type { FlightController } from '@/msp/board/flightController'
-import { writeDtermFilterSlider, writeGyroFilterSlider } from '@/msp/tuning/simplifiedTuning'
+import {
+  slidersSettled,
+  writeDtermFilterSlider,
+  writeGyroFilterSlider,
+} from '@/msp/tuning/simplifiedTuning'
 import type { TuningSliders } from '@/msp/tuning/sliderFormulas'
 import type { TextKeyWith } from '@/shell/i18n'
 import { isOn } from './filterMemory'
@@ -54,9 +58,28 @@ const movedBy = (name: FilterSlider['name']) =>
     .flatMap(({ filters }) => filters)
     .filter(({ slider }) => slider === name)
 
-/** Works the cutoffs out anew, for a filter that has not had them from the slider yet. */
-export async function applyFilterSlider(filter: Filter, { tuningSliders }: FlightController) {
-  const slider = filterSliders.find(({ name }) => name === filter.slider)
+/** With a slider on, the board stores the cutoffs that it gives: so they are shown, too. */
+export async function switchFilterSlider(
+  { name, move }: FilterSlider,
+  { tuningSliders }: FlightController,
+  on: boolean,
+): Promise<void> {
+  // A late answer would switch it on again, and set cutoffs that the pilot enters by hand.
+  await slidersSettled()
+  if (on) await move(sliderPositions(tuningSliders)[name])
+  else tuningSliders[`slider_${name}_filter`] = 0
+}
+
+/** Switches a filter, or changes how it works. With its slider on, it gets the cutoffs of that. */
+export async function changeFilter(
+  { slider: name }: Filter,
+  { tuningSliders }: FlightController,
+  change: () => void,
+): Promise<void> {
+  const slider = filterSliders.find((each) => each.name === name)
+  // A late answer would take the change back, and the slider with it.
+  if (slider) await slidersSettled()
+  change()
   if (!slider || tuningSliders[`slider_${slider.name}_filter`] !== 1) return
   await slider.move(sliderPositions(tuningSliders)[slider.name])
 }

@@ -21,7 +21,10 @@ export const hasWingSupport = (board: FlightController) =>
   board.isApiVersionSupported(API_VERSION_1_49) && board.config.buildOptions.includes('USE_WING')
 
 /** Firmware can be built without. */
-export const hasSliders = (board: FlightController) => board.tells(MspCode.MSP_SIMPLIFIED_TUNING)
+export const hasSliders = (board: FlightController) =>
+  [MspCode.MSP_SIMPLIFIED_TUNING, MspCode.MSP_VALIDATE_SIMPLIFIED_TUNING].every((code) =>
+    board.tells(code),
+  )
 
 export async function loadPidTuningData(): Promise<void> {
   const board = useFlightControllerStore()
@@ -42,13 +45,6 @@ export async function loadPidTuningData(): Promise<void> {
   }
   await read([MspCode.MSP_SIMPLIFIED_TUNING, MspCode.MSP_ADVANCED_CONFIG, MspCode.MSP_MIXER_CONFIG])
   if (hasWingSupport(board)) await read([MspCode.MSP_WING])
-  if (hasSliders(board)) return
-  // Then every gain and cutoff is the pilot's to enter.
-  Object.assign(board.tuningSliders, {
-    slider_pids_mode: 0,
-    slider_gyro_filter: 0,
-    slider_dterm_filter: 0,
-  })
 }
 
 /** What tells the board the settings that are on the screen now. */

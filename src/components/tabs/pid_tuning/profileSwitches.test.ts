@@ -2,7 +2,8 @@
 import '@/shell/storeRoot'
 import { expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { connectMsp } from '../../../../test/board/connectMsp'
+import { connectProfiles } from '../../../../test/board/connectProfiles'
+import type { ProfileKind, Profiles } from '../../../../test/board/connectProfiles'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { readPidSliders, writePidSliders } from '@/msp/tuning/simplifiedTuning'
@@ -13,53 +14,6 @@ import { usePidTuning } from './usePidTuning'
 vi.useFakeTimers()
 for (const level of ['log', 'info', 'warn', 'error'] as const) {
   vi.spyOn(console, level).mockReturnValue()
-}
-
-/** What the board keeps for each profile, and where MSP_STATUS_EX tells which one is in use. */
-const kinds = {
-  pid: { flag: 0, at: 10, codes: [94, 112, 140, '12294/3'] },
-  rate: { flag: 128, at: 14, codes: [111, '12294/4'] },
-}
-type Kind = keyof typeof kinds
-type Profiles = Record<Kind, number>
-
-/** Each of its profiles differs from the others. The radio can select one at any moment. */
-async function createBoard(first: Profiles) {
-  localStorage.clear()
-  const board = await connectMsp({ api: '1.49' })
-  board.store.config.deviceIdentifier = 'one'
-  const { settings, firmware } = board
-  const tell = (code: number, ...payload: number[]) => {
-    const handler = firmware.messages[code]
-    if (typeof handler === 'function') handler(Uint8Array.from(payload), board)
-  }
-  const select = (kind: Kind, profile: number) => tell(210, kinds[kind].flag | profile)
-  for (const profile of [3, 2, 1, 0]) {
-    select('pid', profile)
-    select('rate', profile)
-    settings.read(112)[1] = 50 + profile
-    settings.read(111)[0] = 20 + profile
-    // Only gains of the first one are those that its sliders give.
-    if (profile === 0) tell(141, ...settings.read(140))
-  }
-  select('pid', first.pid)
-  select('rate', first.rate)
-  settings.save()
-
-  /** What it would find at its next start, by profile. */
-  const stored = () =>
-    Object.values(kinds).map(({ at, codes }) => {
-      const inUse = settings.stored[150]?.[at]
-      return [0, 1, 2, 3].map((profile) =>
-        codes.map((code) => {
-          const place = profile === inUse ? code : `${code}/${profile}`
-          const bytes = settings.stored[place] ?? settings.asNew(code)
-          // Any save switches sliders off that the gains do not follow.
-          return String(code === 140 ? bytes.subarray(1) : bytes)
-        }),
-      )
-    })
-  return { board, select, stored }
 }
 
 /** The status bar asks for the profiles in use all the time. */
@@ -75,6 +29,7 @@ const other = (profile: number) => (profile === 2 ? 0 : 2)
 const work = {
   edits({ board, pidTuning }) {
     board.rcTuning.RC_EXPO = 0.44
+    board.filterConfig.dterm_notch_hz = 222
     pidTuning.pidProfileName = 'mine'
     pidTuning.rateProfileName = 'my own'
     return writePidSliders({ ...readPidSliders(), pidsMode: 1, masterMultiplier: 1.5 })
@@ -87,12 +42,10 @@ const work = {
 } satisfies Record<string, (tab: ReturnType<typeof usePidTuning>) => Promise<unknown>>
 type Work = keyof typeof work
 
-async function tune(what: Work, first: Profiles, change?: { message: number; kind: Kind }) {
-  const { board, select, stored } = await createBoard(first)
+async function tune(what: Work, first: Profiles, change?: { message: number; kind: ProfileKind }) {
+  const { board, selectAt, stored } = await connectProfiles(first)
   const before = stored()
-  board.on('request', () => {
-    if (change && board.requests.length === change.message) select(change.kind, 2)
-  })
+  if (change) selectAt(change.message, change.kind, 2)
   useNavigationStore().activeTab = 'pid_tuning'
   useLogStore().clear()
   const scope = effectScope()
@@ -123,7 +76,7 @@ async function tune(what: Work, first: Profiles, change?: { message: number; kin
 
 it.each(
   (Object.keys(work) as Work[]).flatMap((what) =>
-    (Object.keys(kinds) as Kind[]).map((kind) => ({ what, kind })),
+    (['pid', 'rate'] as const).map((kind) => ({ what, kind })),
   ),
 )(
   'a pilot $what a profile, and saves: whenever the radio changes the $kind profile, nothing is lost',

@@ -3,7 +3,7 @@ import '@/shell/storeRoot'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
-import { noteChange } from '@/msp/board/memory'
+import { noteChange, unsavedSettings } from '@/msp/board/memory'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { readPidSliders, writePidSliders } from '@/msp/tuning/simplifiedTuning'
@@ -162,8 +162,32 @@ it('saves the gains of the place where a slider stands, on a slow link', async (
   expect(tab.pidTuning.hasChanges).toBe(false)
 })
 
+it.each([
+  { answer: 'damaged', fault: 'badChecksum', times: 1, isLoaded: true },
+  { answer: 'lost', fault: 'silent', times: 3, isLoaded: false },
+] as const)(
+  'a save leaves gains alone that were set by hand, when the answer on the sliders is $answer',
+  async ({ fault, times, isLoaded }) => {
+    const { board, store, tab, save, wait } = await openTab()
+    // From the command line, with the sliders on.
+    board.settings.read(140)[0] = 1
+    board.settings.read(112)[0] = 77
+    board.settings.save()
+    board.faults[fault] = { codes: [MspCode.MSP_VALIDATE_SIMPLIFIED_TUNING], times }
+    void tab.frame.onLoad()
+    await wait(4000)
+    expect(tab.frame.hasFailed).toBe(!isLoaded)
+    store.rcTuning.RC_EXPO = 0.44
+    await save()
+    expect(board.settings.stored[112]?.[0]).toBe(77)
+    expect(board.requests.some(({ code }) => code === 141)).toBe(isLoaded)
+  },
+)
+
 it('resets the profile that is shown, and tells when the board refuses', async () => {
+  localStorage.clear()
   const { board, store, tab, changeOnBoard, save, rollP, told } = await openTab()
+  store.config.deviceIdentifier = 'one'
   store.pids[0] = [77, 60, 70]
   await save()
   store.pids[0] = [78, 60, 70]
@@ -177,14 +201,32 @@ it('resets the profile that is shown, and tells when the board refuses', async (
     77,
     78,
   ])
+  expect(unsavedSettings()?.reset).toBeUndefined()
 
   board.faults.unsupported = undefined
   await tab.resetProfile()
   expect([rollP(0), store.pids[0]?.[0], told().at(-1)]).toEqual([59, 59, 'reset'])
   expect([tab.pidTuning.hasChanges, tab.pidTuning.hasEdits]).toEqual([true, false])
-  expect(tab.resetUnsaved.value).toBe(0)
+  // Whatever else is changed, the pilot is told until it is stored.
+  await tab.copyTo('pid', 0, 2)
+  expect(unsavedSettings()?.reset).toEqual([0])
   await save()
-  expect(tab.resetUnsaved.value).toBeUndefined()
+  expect(unsavedSettings()).toBeUndefined()
+})
+
+it('shows what the board has when nobody knows whether it was reset', async () => {
+  localStorage.clear()
+  const { board, store, tab, wait, told } = await openTab()
+  store.config.deviceIdentifier = 'one'
+  board.settings.read(112)[0] = 77
+  // Its answers are lost, but not the orders.
+  board.on('request', ({ code }) => {
+    if (code === MspCode.MSP_SET_RESET_CURR_PID) board.settings.read(112)[0] = 59
+  })
+  board.faults.silent = { codes: [MspCode.MSP_SET_RESET_CURR_PID] }
+  void tab.resetProfile()
+  await wait(4000)
+  expect([told(), store.pids[0]?.[0], unsavedSettings()?.reset]).toEqual([['not reset'], 59, [0]])
 })
 
 it('leaves all gains and cutoffs to the pilot when the firmware has no sliders', async () => {

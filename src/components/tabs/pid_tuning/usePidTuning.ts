@@ -1,9 +1,12 @@
-import { ref } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { unsavedSettings } from '@/msp/board/memory'
 import { MspCode } from '@/msp/protocol/codes'
 import { isMspCancelledError } from '@/msp/protocol/errors'
-import { slidersSettled, validateSimplifiedTuning } from '@/msp/tuning/simplifiedTuning'
+import {
+  settleSliders,
+  slidersSettled,
+  validateSimplifiedTuning,
+} from '@/msp/tuning/simplifiedTuning'
 import { isExpertMode } from '@/shell/expertMode'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -17,7 +20,6 @@ import {
   copyProfile,
   CopyProfileType,
   encodePidTuning,
-  hasSliders,
   loadPidTuningData,
   resetPidProfile,
   writePidTuningConfig,
@@ -34,12 +36,9 @@ export function usePidTuning(showSliders: () => void) {
   const { saveToEeprom } = useSaveAndReboot()
 
   async function checkSliders() {
-    if (hasSliders(board)) await validateSimplifiedTuning()
+    await validateSimplifiedTuning()
     showSliders()
   }
-
-  /** The profile that has its defaults, until these are saved. */
-  const resetUnsaved = ref<number>()
 
   /** Made when the save begins: the pilot edits the store itself, and may go on. */
   let messages: Message[] = []
@@ -57,9 +56,9 @@ export function usePidTuning(showSliders: () => void) {
       // An earlier visit may have left a profile that the board still has to store.
       if (!frame.hasOpened && !unsavedSettings()) pidTuning.markProfileClean()
     },
-    async prepare() {
-      // What is saved are the gains of the place where a slider stands, not of one on its way.
-      await slidersSettled()
+    // What is saved are the gains of the place where a slider stands, not of one on its way.
+    settle: settleSliders,
+    prepare() {
       pidTuning.pidProfileName = pidTuning.pidProfileName.trim()
       pidTuning.rateProfileName = pidTuning.rateProfileName.trim()
       // A name goes out as that of the profile in use, to which the save first takes the board back.
@@ -70,12 +69,12 @@ export function usePidTuning(showSliders: () => void) {
     async keep() {
       await saveToEeprom()
       const saved = { ...board.tuningSliders }
-      await checkSliders()
+      // All is stored by now. Without an answer, the sliders stay as they were saved.
+      await checkSliders().catch(console.error)
       // If the board has changed its profile, it has judged the sliders of another one.
       await read([MspCode.MSP_STATUS_EX]).catch(console.error)
       if (profiles.strayed()) Object.assign(board.tuningSliders, saved)
       pidTuning.markProfileClean()
-      resetUnsaved.value = undefined
     },
     onFollow(kind) {
       if (kind === 'battery') return
@@ -94,10 +93,13 @@ export function usePidTuning(showSliders: () => void) {
       try {
         await profiles.write(resetPidProfile)
       } catch (error) {
-        throw withSaveFailureMessage(error, i18n.getMessage('pidTuningResetFailed'))
+        const failure = withSaveFailureMessage(error, i18n.getMessage('pidTuningResetFailed'))
+        const mayBeReset = unsavedSettings()?.reset?.includes(profiles.shown.pid) ?? false
+        if (isMspCancelledError(error) || !mayBeReset) throw failure
+        // Only the answer may have been lost: so what the board has now is read.
+        return tellFailure(failure)
       }
       pidTuning.markProfileUnsaved()
-      resetUnsaved.value = profiles.shown.pid
       writeAppLog(i18n.getMessage('pidTuningPidProfileReset'))
     })
 
@@ -121,7 +123,6 @@ export function usePidTuning(showSliders: () => void) {
     pidTuning,
     profiles,
     frame,
-    resetUnsaved,
     selectProfile,
     refresh,
     resetProfile,

@@ -10,7 +10,7 @@ import { useLogStore } from '@/shell/log/store'
 import { usePowerData } from './usePowerData'
 
 vi.useFakeTimers()
-for (const level of ['log', 'info', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+vi.spyOn(console, 'error').mockReturnValue()
 i18n.addResources({
   powerReceivedBatteryProfile: 'profile {{1}}',
   profileNotSelected: 'not changed',

@@ -100,6 +100,9 @@ it.each<[string, object | null, Partial<Conditions>, string, number]>([
   ['unquiet space weather alone', null, { kp: 3 }, 'Caution', 1],
   ['nothing known', null, { kp: null }, 'NoData', 0],
   ['an unknown wind', { windSpeed: null, windGusts: null }, {}, 'NoData', 6],
+  ['unknown gusts in a light wind', { windGusts: null }, {}, 'NoData', 6],
+  ['unknown gusts in a strong wind', { windSpeed: 12, windGusts: null }, {}, 'Warning', 6],
+  ['an unknown temperature', { temperature: null }, {}, 'NoData', 5],
   ['an unknown rain', { precipitation: null }, {}, 'NoData', 6],
   ['an unknown sky', { weatherCode: null }, {}, 'NoData', 7],
   ['a sky that nobody has a name for', { weatherCode: -1 }, {}, 'NoData', 7],
@@ -115,10 +118,11 @@ it.each<[string, object | null, Partial<Conditions>, string, number]>([
 it('takes no comfort from an old K-index, but a warning', () => {
   const spaceWeather = (kp: number) => sumUp({}, { kp, isKpOld: true }).checks.at(-1)?.level
   expect([spaceWeather(1), spaceWeather(6)]).toEqual(['unknown', 'danger'])
-  const kpTimestamp = '2026-06-21 09:00:00.000'
-  const isOldAt = (time: string) => isIndexOld({ kpIndex: 1, kpTimestamp }, Date.parse(time))
+  const isOldAt = (time: string, kpTimestamp: string | null = '2026-06-21 09:00:00.000') =>
+    isIndexOld({ kpIndex: 1, kpTimestamp }, Date.parse(time))
   expect(isOldAt('2026-06-21T18:00Z')).toBe(false)
   expect(isOldAt('2026-06-22T09:00Z')).toBe(true)
+  expect(isOldAt('2026-06-21T18:00Z', null), 'one of nobody knows when').toBe(true)
 })
 
 it('offers no hours of yesterday as those of today', () => {

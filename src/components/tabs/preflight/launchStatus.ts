@@ -48,6 +48,7 @@ const objections: Verdict[] = [
 const vital = new Set<TextKeyWith>([
   'preflightCheckWind',
   'preflightCheckPrecipitation',
+  'preflightCheckBattery',
   'preflightForecastWeather',
 ])
 
@@ -64,7 +65,8 @@ function checksOf({ weather, elevation, kp, ...are }: Conditions): LaunchCheck[]
   if (weather) {
     const { windSpeed, windGusts, precipitation, temperature, pressure, weatherCode } = weather
     const visibility = weather.visibility ?? (isFog(weatherCode) ? 0 : null)
-    check('preflightCheckWind', getWindStatus(windSpeed, windGusts))
+    // A light wind may have strong gusts.
+    check('preflightCheckWind', doubt(getWindStatus(windSpeed, windGusts), windGusts === null))
     check('preflightCheckVisibility', getVisibilityStatus(visibility))
     check('preflightCheckPrecipitation', getPrecipitationStatus(precipitation))
     check('preflightCheckBattery', getBatteryTempStatus(temperature))

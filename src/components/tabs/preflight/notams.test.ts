@@ -14,6 +14,10 @@ it.each([
   // Fields beyond their range carry over.
   ['2412312460', '2025-01-01T01:00:00.000Z'],
   ['2026-06-21T09:00:00+02:00', '2026-06-21T07:00:00.000Z'],
+  // Notices are in UTC, wherever they are read.
+  ['2026-06-21T09:00:00', '2026-06-21T09:00:00.000Z'],
+  ['2026-06-21 09:00', '2026-06-21T09:00:00.000Z'],
+  ['2026-06-21', '2026-06-21T00:00:00.000Z'],
   ['PERM 2024', null],
   ['', null],
   ['soon', null],
@@ -35,6 +39,8 @@ it.each([
   [{ value: 0, unit: 1, referenceDatum: 1 }, '0ft MSL'],
   [{ value: 95, unit: 6, referenceDatum: 3 }, 'FL95'],
   [{ value: 2500, unit: 1, referenceDatum: 1 }, '2500ft MSL'],
+  [{ value: 500, unit: 1, referenceDatum: 0 }, '500ft AGL'],
+  [{ value: 300, unit: 0, referenceDatum: 1 }, '300m MSL'],
   [{ unit: 1 }, null],
   [undefined, null],
 ])('writes the limit %o', (limit, text) => expect(formatAirspaceLimit(limit)).toBe(text))

@@ -44,7 +44,10 @@ export function classifyNotamType(code: string): NotamType {
 
 const isForGood = (text: string) => /perm/i.test(text)
 
-/** Either ten digits for year, month, day, hour and minute in UTC, or a date as everybody writes it. */
+/**
+ * Either ten digits for year, month, day, hour and minute, or a date as everybody writes it. Without a
+ * zone it is in UTC, like all that pilots are told.
+ */
 export function parseNotamDate(text: string): number | null {
   if (isForGood(text)) return null
   const [year, month, day, hour, minute] = /^\d{10}$/.test(text)
@@ -52,7 +55,7 @@ export function parseNotamDate(text: string): number | null {
     : []
   const time =
     year === undefined
-      ? Date.parse(text)
+      ? Date.parse(/([a-z]|[-+]\d\d:?\d\d)$/i.test(text) ? text : `${text}Z`)
       : Date.UTC(2000 + year, Number(month) - 1, day, hour, minute)
   return Number.isNaN(time) ? null : time
 }
@@ -93,18 +96,17 @@ const airspaceTypes: Readonly<Record<string, string>> = {
   4: 'CTR',
 }
 const kindOf = ({ type }: Fields) => airspaceTypes[textOf(type)]
-const limitUnits: Readonly<Record<string, string>> = { 1: 'ft', 2: 'm', 6: 'FL' }
-const limitDatums: Readonly<Record<string, string>> = { 1: ' MSL', 2: ' AGL' }
+const limitUnits: Readonly<Record<string, string>> = { 0: 'm', 1: 'ft', 2: 'm', 6: 'FL' }
+const limitDatums: Readonly<Record<string, string>> = { 0: ' AGL', 1: ' MSL', 2: ' AGL' }
 
 export function formatAirspaceLimit(limit: unknown): string | null {
   const fields = fieldsOf(limit)
   const value = textOf(fields.value)
   if (!value) return null
   const unit = limitUnits[textOf(fields.unit)] ?? ''
-  const datum = textOf(fields.referenceDatum)
+  const datum = limitDatums[textOf(fields.referenceDatum)] ?? ''
   if (unit === 'FL') return `FL${value}`
-  if (value === '0' && datum === '2') return 'SFC'
-  return value + unit + (limitDatums[datum] ?? '')
+  return value === '0' && datum === ' AGL' ? 'SFC' : value + unit + datum
 }
 
 function mapAirspace(airspace: Fields): NotamItem {

@@ -32,7 +32,8 @@ export async function ask(
     const isLate = (signal.reason as Error).name === 'TimeoutError'
     throw isLate ? new Error(`${name} request timed out`, { cause }) : cause
   }
-  const answer = await fetch(address, { headers, signal }).catch(
+  // What the browser has kept from before is not what a refresh asks for.
+  const answer = await fetch(address, { headers, signal, cache: 'no-store' }).catch(
     fail(
       'request failed (network error or CORS block). ' +
         'Check connectivity, or use the desktop or Android version.',

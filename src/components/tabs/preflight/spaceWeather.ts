@@ -29,9 +29,9 @@ export async function requestKpIndex(signal: AbortSignal): Promise<SpaceWeather>
 /** An index stands for three hours, and comes when they are over. */
 const validFor = 12 * 3_600_000
 
-/** Whether an index tells nothing of today any more. */
+/** Whether an index tells nothing of today any more, or nobody knows. */
 export const isIndexOld = ({ kpTimestamp }: SpaceWeather, now: number) =>
-  now - Date.parse(`${kpTimestamp?.replace(' ', 'T').replace(/Z$/, '')}Z`) > validFor
+  !(now - Date.parse(`${kpTimestamp?.replace(' ', 'T').replace(/Z$/, '')}Z`) <= validFor)
 
 export async function requestStormLevel(signal: AbortSignal): Promise<StormLevel | null> {
   const reply = fieldsOf(await ask('spaceWeather', '/products/noaa-scales.json', { signal }))

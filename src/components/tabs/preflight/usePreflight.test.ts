@@ -91,8 +91,7 @@ it('shows the last place only, however late the first one answers', async () => 
 })
 
 it('stands on what is known when services fail or leave values out', async () => {
-  vi.spyOn(console, 'warn').mockReturnValue()
-  const { refreshAll, setManualLocation, weather, solar, ground, launchStatus } = await start()
+  const { refreshAll, setManualLocation, weather, solar, elevation, launchStatus } = await start()
   setManualLocation(zurich)
   services.next(forecast, { status: 503 }, { body: { daily: { time: ['2026-06-21'] } } })
   services.next('GET /spaceWeather/products/noaa-scales.json', { hangUp: true })
@@ -100,19 +99,29 @@ it('stands on what is known when services fail or leave values out', async () =>
   expect(weather.error).toBe('Weather API error: 503')
   expect([solar.kpIndex, solar.stormLevel, solar.error]).toEqual([2.67, null, null])
   expect(launchStatus.value.checks.map(({ nameKey }) => nameKey)).toEqual(['preflightCheckSolar'])
-  expect(ground.elevation).toBe(408)
+  expect(elevation.value).toBe(408)
 
   services.next('GET /weather/v1/elevation', { body: '' })
   services.next('GET /spaceWeather/products/noaa-planetary-k-index.json', { body: [['time_tag']] })
   await refreshAll()
   expect(weather).toMatchObject({ error: null, current: null, hourly: [], timezone: null })
   expect(weather.forecast).toMatchObject([{ date: '2026-06-21', tempMax: null }])
-  expect([ground.elevation, solar.kpIndex, solar.error]).toEqual([null, null, null])
+  expect([elevation.value, solar.kpIndex, solar.error]).toEqual([null, null, null])
   expect(launchStatus.value.label).toBe('preflightStatusNoData')
 })
 
-it('asks nobody while the network is switched off', async () => {
+it('knows how thin the air is, also when only the forecast tells how high the place is', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
+  const { refreshAll, setManualLocation, launchStatus } = await start()
+  setManualLocation(zurich)
+  const hot = { wind_speed_10m: 1, wind_gusts_10m: 2, precipitation: 0, weather_code: 0, temperature_2m: 25, pressure_msl: 1013 } // prettier-ignore
+  services.next(forecast, { body: { elevation: 3000, current: hot } })
+  services.next('GET /weather/v1/elevation', { status: 503 })
+  await refreshAll()
+  expect(launchStatus.value.label).toBe('preflightStatusNoGo')
+})
+
+it('asks nobody while the network is switched off', async () => {
   const { refreshAll, setManualLocation, weather } = await start({ meteredConnection: true })
   setManualLocation(zurich)
   await refreshAll()
@@ -178,7 +187,7 @@ it('knows how old the weather is, also when an old answer comes', async () => {
   const { refreshAll, setManualLocation, launchStatus } = await start()
   const { now } = await import('./clock')
   setManualLocation(zurich)
-  const calm = { wind_speed_10m: 1, precipitation: 0, weather_code: 0 }
+  const calm = { wind_speed_10m: 1, wind_gusts_10m: 2, precipitation: 0, weather_code: 0, temperature_2m: 20 } // prettier-ignore
   const answer = (time?: string) => ({ body: { utc_offset_seconds: 7200, current: { ...calm, time } } }) // prettier-ignore
   const quiet = { body: [['time_tag', 'Kp'], ['2026-06-21 09:00:00.000', '1.00']] } // prettier-ignore
   services.next('GET /spaceWeather/products/noaa-planetary-k-index.json', quiet, quiet)
@@ -243,10 +252,17 @@ it('finds a place by the device, or by its address once the pilot has agreed', a
   expect(services.heard).toEqual([])
   setConfig({ preflight_ip_geolocation_consent: true })
   await useGeolocation()
-  expect([location.name, location.source]).toEqual(['47.3700, 8.5400', 'ip'])
+  expect(location).toMatchObject({ name: '47.3700, 8.5400', source: 'ip', isGuess: true })
+
+  for (const accuracy of [40_000, 20]) {
+    const coords = { latitude: 3, longitude: 4, accuracy }
+    getCurrentPosition.mockImplementationOnce((found) => found({ coords } as GeolocationPosition))
+    await useGeolocation()
+    expect(location).toMatchObject({ source: 'geolocation', isGuess: accuracy > 1000 })
+  }
 
   getCurrentPosition.mockImplementation((found) =>
-    queueMicrotask(() => found({ coords: { latitude: 3, longitude: 4 } } as GeolocationPosition)),
+    queueMicrotask(() => found({ coords: { latitude: 5, longitude: 6 } } as GeolocationPosition)),
   )
   const looking = useGeolocation()
   setManualLocation({ latitude: 1, longitude: 2 })

@@ -46,13 +46,15 @@ const location = reactive({
   longitude: null as number | null,
   name: '',
   source: '' as Source | '',
+  /** Nobody knows exactly where the pilot is. */
+  isGuess: false,
 })
 
-/** In metres above the sea. */
 const ground = reactive({ ...idle(), elevation: null as number | null })
 
 const noForecast = (): Forecast => ({
   timezone: null,
+  elevation: null,
   current: null,
   hourly: [],
   forecast: [],
@@ -93,6 +95,9 @@ const mag = computed(() => {
   }
 })
 
+/** In metres above the sea, by whichever service tells it. Thin air must not pass for good air. */
+const elevation = computed(() => ground.elevation ?? weather.elevation)
+
 const isLoading = computed(() => weather.loading || solar.loading || notams.loading)
 
 const HOUR = 3_600_000
@@ -104,7 +109,7 @@ const isKpOld = computed(() => isIndexOld(solar, now.value))
 const launchStatus = computed(() =>
   getLaunchStatus({
     weather: weather.current,
-    elevation: ground.elevation,
+    elevation: elevation.value,
     kp: solar.kpIndex,
     isWeatherOld: isWeatherOld.value,
     isKpOld: isKpOld.value,
@@ -120,16 +125,19 @@ function setLocation({ latitude, longitude }: Place, source: Source, name?: stri
     longitude,
     name: name ?? formatPlace(latitude, longitude),
     source,
+    isGuess: false,
   })
 }
 
 const setManualLocation = (place: Place) => setLocation(place, 'manual')
 
 /** Looking takes a while. A place that the pilot has chosen meanwhile is the one he means. */
-async function setFoundLocation(position: Promise<Place>, source: Source) {
+async function setFoundLocation(position: Promise<Place & { isExact?: boolean }>, source: Source) {
   const before = place.value
   const found = await position
-  if (place.value === before) setLocation(found, source)
+  if (place.value !== before) return
+  setLocation(found, source)
+  location.isGuess = !found.isExact
 }
 
 /** Takes the place that the device's network address belongs to, if the pilot has allowed that. */
@@ -275,7 +283,7 @@ async function refreshAll() {
 const preflight = {
   location,
   place,
-  ground,
+  elevation,
   weather,
   solar,
   mag,

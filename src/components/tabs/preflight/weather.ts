@@ -60,6 +60,8 @@ export type DayForecast = Numbers<typeof dayFields> & {
 
 export interface Forecast {
   timezone: string | null
+  /** Of the ground that it is for, in metres above the sea. */
+  elevation: number | null
   current: CurrentWeather | null
   hourly: HourForecast[]
   /** The first day is today. */
@@ -108,6 +110,7 @@ export async function requestForecast(
   const current = numbersIn(currentFields, fieldsOf(reply.current))
   return {
     timezone: textOf(reply.timezone) || null,
+    elevation: numberOf(reply.elevation),
     // Out of no value at all would come a calm and dry day.
     current: Object.values(current).some((value) => value !== null) ? current : null,
     hourly: rowsOf(fieldsOf(reply.hourly)).map((row) => ({

@@ -32,6 +32,17 @@ export interface PresetOptionGroup {
 }
 export type PresetOptionItem = PresetOption | PresetOptionGroup
 
+/** The same options, of which those with these ids are on. */
+export function chooseOptions(
+  options: readonly PresetOptionItem[],
+  ids: readonly string[],
+): PresetOptionItem[] {
+  const choose = (option: PresetOption) => ({ ...option, checked: ids.includes(option.id) })
+  return options.map((item) =>
+    'childs' in item ? { ...item, childs: item.childs.map(choose) } : choose(item),
+  )
+}
+
 const propertyNames = [
   'description',
   'discussion',
@@ -90,6 +101,17 @@ export class PresetParser {
     )
   }
 
+  /** The group that a line begins. */
+  private groupOf(body: string): Pick<PresetOptionGroup, 'name' | 'isExclusive'> | undefined {
+    const { BEGIN_OPTION_GROUP_DIRECTIVE: begin, EXCLUSIVE_OPTION_GROUP: exclusive } =
+      this.settings.OptionsDirectives
+    const lower = body.toLowerCase()
+    if (!lower.startsWith(begin)) return undefined
+    const marker = lower.lastIndexOf(exclusive)
+    const start = marker < 0 ? begin.length : marker + exclusive.length
+    return { name: nameOf(body.slice(start)), isExclusive: marker >= 0 }
+  }
+
   private readValue(name: string, value: string, before: Property): Property {
     const { MetadataTypes: types, presetsFileMetadata } = this.settings
     const type = presetsFileMetadata[name]?.type
@@ -122,6 +144,7 @@ export class PresetParser {
       const lower = body.toLowerCase()
       const property = propertyNames.find((name) => lower.startsWith(`${name}:`))
       const option = this.optionName(body)
+      const begun = this.groupOf(body)
       if (property) {
         const value = body.slice(property.length + 1).trim()
         properties[property] = this.readValue(property, value, properties[property])
@@ -131,13 +154,8 @@ export class PresetParser {
         const rest = withoutAll(lower, marks.OPTION_UNCHECKED)
         const checked = rest.includes(marks.OPTION_CHECKED)
         siblings.push({ id, name: option, checked })
-      } else if (lower.startsWith(marks.BEGIN_OPTION_GROUP_DIRECTIVE)) {
-        const isExclusive = lower.includes(marks.EXCLUSIVE_OPTION_GROUP)
-        const start = isExclusive
-          ? lower.lastIndexOf(marks.EXCLUSIVE_OPTION_GROUP) + marks.EXCLUSIVE_OPTION_GROUP.length
-          : marks.BEGIN_OPTION_GROUP_DIRECTIVE.length
-        const name = nameOf(body.slice(start))
-        group = { id: `${options.length}`, name, isExclusive, childs: [] }
+      } else if (begun) {
+        group = { id: `${options.length}`, ...begun, childs: [] }
         options.push(group)
       } else if (lower.startsWith(marks.END_OPTION_GROUP_DIRECTIVE)) {
         group = undefined
@@ -146,21 +164,34 @@ export class PresetParser {
     return { properties, options }
   }
 
-  /** The commands that are left for the chosen options, without all directives. */
-  removeUncheckedOptions(lines: readonly string[], checkedNames: readonly string[]): string[] {
-    const chosen = checkedNames.map((name) => name.toLowerCase())
+  /** The commands that are left for the options that are on, without all directives. */
+  removeUncheckedOptions(lines: readonly string[], options: readonly PresetOptionItem[]): string[] {
+    const { END_OPTION_DIRECTIVE, END_OPTION_GROUP_DIRECTIVE } = this.settings.OptionsDirectives
+    const all = options.flatMap((item) =>
+      'childs' in item ? item.childs.map((option) => ({ ...option, group: item.name })) : item,
+    )
+    let group: string | undefined
+    // Groups may have options of the same name. One in an included file is known by its name alone.
+    const isOn = (name: string) => {
+      const named = all.filter((option) => option.name.toLowerCase() === name.toLowerCase())
+      const own = named.filter((option) => ('group' in option ? option.group : undefined) === group)
+      return (own.length > 0 ? own : named).some(({ checked }) => checked)
+    }
     const kept: string[] = []
     let isCopying = true
     for (const line of lines) {
       const body = this.directive(line)
-      if (body !== undefined) {
-        const option = this.optionName(body)
-        if (option !== undefined) isCopying &&= chosen.includes(option.toLowerCase())
-        else if (
-          body.toLowerCase().startsWith(this.settings.OptionsDirectives.END_OPTION_DIRECTIVE)
-        )
-          isCopying = true
-      } else if (isCopying && (line !== '' || kept.at(-1) !== '')) kept.push(line)
+      if (body === undefined) {
+        if (isCopying && (line !== '' || kept.at(-1) !== '')) kept.push(line)
+        continue
+      }
+      const lower = body.toLowerCase()
+      const option = this.optionName(body)
+      const begun = this.groupOf(body)
+      if (option !== undefined) isCopying &&= isOn(option)
+      else if (begun) group = begun.name
+      else if (lower.startsWith(END_OPTION_GROUP_DIRECTIVE)) group = undefined
+      else if (lower.startsWith(END_OPTION_DIRECTIVE)) isCopying = true
     }
     return kept
   }

@@ -1,9 +1,13 @@
 // @vitest-environment jsdom
+import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { addFavorite, type FavoritePreset } from './favoritePresets'
+import { settings } from '../../../../test/services/presets'
 import { isVersionFor } from './presetListing'
+import { chooseOptions, PresetParser } from './presetParser'
 import { normalizeActiveSourceIndexes, normalizePresetSources } from './presetSources'
 import { rootsOf } from './presetsRepository'
+import { usePresetsStore } from './presetsStore'
 
 test.each([
   ['4.5', '4.5.2', true],
@@ -45,4 +49,44 @@ test('the favourite not picked for the longest time makes room for a 52nd', () =
   const list = many.reduce((list: FavoritePreset[], path, i) => addFavorite(list, path, i + 1), [])
   expect(list).toHaveLength(51)
   expect(list[0]?.presetPath).toBe('preset1')
+})
+
+test('an option is that of its group, whatever another group calls its own', () => {
+  const option = (name: string, command: string) => [
+    `#$ OPTION BEGIN (UNCHECKED): ${name}`,
+    command,
+    '#$ OPTION END',
+  ]
+  const group = (name: string) => [
+    `#$ OPTION_GROUP BEGIN (EXCLUSIVE): ${name}`,
+    ...option('Low', `set ${name} = 1`),
+    ...option('High', `set ${name} = 2`),
+    '#$ OPTION_GROUP END',
+  ]
+  const lines = [...group('rates'), ...group('filters'), ...option('Low', 'set low = 1')]
+  // Those of an included file are chosen by their name alone.
+  const included = option('high', 'set included = 1')
+  const parser = new PresetParser(settings)
+  const { options } = parser.readPresetProperties(lines)
+  const chosen = chooseOptions(options, ['0.0', '1.1'])
+  expect(parser.removeUncheckedOptions([...lines, ...included], chosen)).toEqual([
+    'set rates = 1',
+    'set filters = 2',
+    'set included = 1',
+  ])
+})
+
+test('a backup comes before the presets that were picked with it, or it would undo them', () => {
+  setActivePinia(createPinia())
+  const presets = usePresetsStore()
+  presets.appendPickedPreset({ key: 'a', presetCli: ['set a = 1'] })
+  presets.appendPickedPreset({ key: 'b', presetCli: ['set b = 1', ''] })
+  presets.appendPickedPreset({ presetCli: ['# mine', ' Defaults nosave', 'set a = 5'] })
+  expect(presets.getPickedPresetsCli()).toEqual([
+    '# mine',
+    ' Defaults nosave',
+    'set a = 5',
+    'set a = 1',
+    'set b = 1',
+  ])
 })

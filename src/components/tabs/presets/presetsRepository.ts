@@ -114,9 +114,13 @@ export function readIndex(index: unknown): PresetsIndex {
 /** What one preset may bring in from other files. */
 const limits = { passes: 10, files: 200, characters: 2 * 2 ** 20 }
 
+/** One source that says nothing must not hold back the others for ever. */
+const patienceMs = 60_000
+
 async function fetchText(address: string): Promise<string> {
   if (!isOnlineAndUnmetered()) throw new Error('The network is switched off')
-  const answer = await fetch(address, { cache: 'no-cache' })
+  const signal = AbortSignal.timeout(patienceMs)
+  const answer = await fetch(address, { cache: 'no-cache', signal })
   if (!answer.ok) throw new Error(`${address} answered ${answer.status}`)
   return answer.text()
 }
@@ -155,8 +159,8 @@ export class PresetsRepository {
   /** The page that shows the preset; by it a preset is known everywhere. */
   getPresetOnlineLink = ({ fullPath }: PresetEntry) => this.roots.online + fullPath
 
-  removeUncheckedOptions(lines: readonly string[], checkedNames: readonly string[]) {
-    return this.parser.removeUncheckedOptions(lines, checkedNames)
+  removeUncheckedOptions(lines: readonly string[], options: readonly PresetOptionItem[]) {
+    return this.parser.removeUncheckedOptions(lines, options)
   }
 
   async loadPreset(entry: PresetEntry): Promise<Preset> {

@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { resetsBoard } from '@/msp/cli/cliCommands'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { i18n, t } from '@/shell/i18n'
 import { getConfig, setConfig } from '@/shell/settings'
@@ -194,11 +195,16 @@ export const usePresetsStore = defineStore('presets', () => {
       const place = picked.key ? list.findIndex(({ key }) => key === picked.key) : -1
       pickedPresetList.value = place === -1 ? [...list, picked] : list.with(place, picked)
     },
+    /** Backups are not shown among the presets: one that was not applied must not wait there. */
+    dropPickedBackups: () =>
+      (pickedPresetList.value = pickedPresetList.value.filter(({ key }) => key)),
     clearPickedPresets: () => (pickedPresetList.value = []),
+    /** A backup comes first: it would undo the others. */
     getPickedPresetsCli: () =>
       pickedPresetList.value
-        .flatMap(({ presetCli }) => presetCli)
-        // Within the batch, it would restart the board half-way.
-        .filter((line) => !['', 'save'].includes(line.trim().toLowerCase())),
+        .map(({ presetCli }) => presetCli)
+        .toSorted((a, b) => Number(resetsBoard(b)) - Number(resetsBoard(a)))
+        .flat()
+        .filter((line) => line.trim() !== ''),
   }
 })

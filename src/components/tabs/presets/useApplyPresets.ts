@@ -4,12 +4,16 @@ import { useDialog } from '@/shell/dialogs/useDialog'
 import { errorText } from '@/shell/errorText'
 import { fileAccess, unlessClosed } from '@/shell/files'
 import { i18n, t } from '@/shell/i18n'
+import type { TextKeyWith } from '@/shell/i18n'
 import { escapeHtml } from '@/shell/utilities'
 import { useApplyCommands, warn } from '../shared/applyCommands'
 import { usePresetsStore } from './presetsStore'
 
 const backupFile = () =>
   [t('fileSystemPickerFiles', { typeof: 'TXT' }), '.txt', 'presets-file'] as const
+
+const warnOfFailure = (text: TextKeyWith, error: unknown) =>
+  warn(`${i18n.getMessage(text)}<br>${escapeHtml(errorText(error))}`)
 
 /** Sends picked presets and backups to the board, and fetches backups from it. */
 export function useApplyPresets() {
@@ -34,7 +38,7 @@ export function useApplyPresets() {
     } catch (error) {
       wait.close()
       console.error('The backup was not saved:', error)
-      warn(i18n.getMessage('dumpAllNotSavedWarning'))
+      warnOfFailure('dumpAllNotSavedWarning', error)
     }
   }
 
@@ -46,9 +50,10 @@ export function useApplyPresets() {
       if (text === '' || !boardHears()) return
       presets.appendPickedPreset({ presetCli: text.split(/\r?\n/) })
       await applyPickedPresets()
+      presets.dropPickedBackups()
     } catch (error) {
       console.error('Failed loading presets config:', error)
-      warn(`${i18n.getMessage('userBackupsLoadFailed')}<br>${escapeHtml(errorText(error))}`)
+      warnOfFailure('userBackupsLoadFailed', error)
     }
   }
 

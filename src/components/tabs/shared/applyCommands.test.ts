@@ -32,6 +32,22 @@ it('tells of firmware that hears no commands', async () => {
   expect(board.commands).toEqual([])
 })
 
+it.each([
+  { made: 'tgt_q9', sent: true },
+  { made: 'OTHER', answer: 'yes', sent: true },
+  { made: 'OTHER', answer: 'no', sent: false },
+])('asks before a board gets the settings of another one: %o', async ({ made, answer, sent }) => {
+  const { apply, board } = await openTab()
+  board.store.config.boardName = 'TGT_Q9'
+  useDialogStore().close()
+  const applied = apply([`board_name ${made}`, 'set align_mag = CW90'])
+  const { activeDialog } = useDialogStore()
+  expect(activeDialog !== null).toBe(answer !== undefined)
+  if (answer) (activeDialog?.listeners as Record<string, () => void>)[answer]?.()
+  if (sent) await vi.waitFor(() => expect(board.commands).toContain('set align_mag = CW90'))
+  else expect([await applied, board.commands]).toEqual([false, []])
+})
+
 it('holds the link until the pilot has decided on what was refused', async () => {
   const { apply, dialogs, board } = await openTab({ faults: { cliError: { times: 1 } } })
   const applied = apply(['set x = 1', 'set align_mag = CW90'])

@@ -5,11 +5,13 @@ import { noteChange } from '@/msp/board/memory'
 import { isInterrupted, isSilent, useCliBatch } from '@/msp/cli/cliBatch'
 import type { BatchError } from '@/msp/cli/cliBatch'
 import {
+  askWhetherRestarted,
   isConnectionClosedError,
   isMspCliSupported,
   MSP_CLI_MIN_FIRMWARE,
   sendCliCommand,
 } from '@/msp/cli/cliCommands'
+import { MspCode } from '@/msp/protocol/codes'
 import { CliClosedError } from '@/msp/protocol/commandLine'
 import { MSP } from '@/msp/protocol/MSP'
 import { saveAndRebootViaCli, scheduleRebootReconnect } from '@/msp/session/reboot'
@@ -17,8 +19,9 @@ import { useConnectionStore } from '@/shell/connection'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { errorText } from '@/shell/errorText'
 import { i18n, t } from '@/shell/i18n'
+import type { TextKeyWith } from '@/shell/i18n'
 import { withSaveFailureMessage } from './saveFailure'
-import { useSaveRunner } from './saveRoad'
+import { read, useSaveRunner } from './saveRoad'
 
 /** Tells why something cannot be done. The text may hold HTML. */
 export const warn = (text: string) =>
@@ -36,6 +39,18 @@ function ensureMspCliAvailable(): boolean {
   return false
 }
 
+/** A dump names the board whose pins are in it. Asks the pilot when that is not his. */
+async function isForThisBoard(lines: readonly string[]): Promise<boolean> {
+  const { boardName } = useFlightControllerStore().config
+  const [, named = ''] = /^\s*board_name\s+(\S+)/im.exec(lines.join('\n')) ?? []
+  if (!named || !boardName || named.toUpperCase() === boardName.toUpperCase()) return true
+  const text = i18n.getMessage('commandsForOtherBoard', [named, boardName])
+  return useDialog().showYesNo(t('warningTitle'), text, {
+    yesText: t('presetsWarningDialogYesButton'),
+    noText: t('cancel'),
+  })
+}
+
 /** The board forgets the commands as it restarts. */
 async function leaveWithoutSaving() {
   try {
@@ -45,8 +60,25 @@ async function leaveWithoutSaving() {
   }
   scheduleRebootReconnect()
 }
+/** The same when something has come between, with the text that says what. */
+async function leaveAfterFailure(text: TextKeyWith): Promise<never> {
+  await leaveWithoutSaving()
+  throw withSaveFailureMessage(new Error(text), i18n.getMessage(text))
+}
 /** The same for a page that closes, and cannot wait for its turn. */
 const leaveAtOnce = () => void serial.send(MSP.encode_message_cli('exit'))
+
+/** Within the others, these would have the board keep a part of them, or forget it. */
+const endsCommands = (line: string) => /^\s*(save|exit|reboot)\b/i.test(line)
+
+const selectsProfile = (line: string) => /^\s*(\w*profile|defaults)\b/i.test(line)
+
+/** The profiles that get the settings now. A switch of the radio can change them at any moment. */
+async function profilesInUse(): Promise<string> {
+  await read([MspCode.MSP_STATUS_EX])
+  const { profile, rateProfile, batteryProfile } = useFlightControllerStore().config
+  return [profile, rateProfile, batteryProfile].join()
+}
 
 async function saveAndReboot() {
   const { ok, refused, error } = await saveAndRebootViaCli()
@@ -96,35 +128,44 @@ export function useApplyCommands() {
   /** Gives whether the board has taken and kept every command. */
   async function apply(lines: readonly string[], commandTimeoutMs?: number): Promise<boolean> {
     let isWhole = false
-    await runSave(async () => {
+    const confirm = async () => (await isForThisBoard(lines)) && !isGone
+    const task = async () => {
+      const commands = lines.filter((line) => !endsCommands(line))
+      // Commands that select one themselves know where they go.
+      const profiles = commands.some(selectsProfile) ? undefined : await profilesInUse()
       dialogs.progress = 0
       // From the first command on, nothing but the whole must ever be stored.
       noteChange('mixed')
       addEventListener('pagehide', leaveAtOnce, { capture: true })
       try {
-        const { errors } = await batch.runBatch(lines, {
+        const { errors } = await batch.runBatch(commands, {
           commandTimeoutMs,
           isOver: isSilent,
           onProgress: ({ index, total }) => (dialogs.progress = Math.round((index / total) * 100)),
         })
         dialogs.progress = undefined
-        const isCutShort = await isInterrupted(errors)
+        let isCutShort = await isInterrupted(errors)
         demandLink()
-        if (isCutShort) {
-          await leaveWithoutSaving()
-          const silence = new Error('The flight controller does not answer')
-          throw withSaveFailureMessage(silence, i18n.getMessage('commandsNotAnswered'))
+        const isAnswered = errors.every((error) => error.isAnswered)
+        if (profiles && isAnswered && (await profilesInUse()) !== profiles) {
+          return await leaveAfterFailure('commandsProfileChanged')
         }
-        const isWanted = errors.length === 0 || (await isSavedAnyway(errors))
-        demandLink()
-        if (!isWanted) return await leaveWithoutSaving()
+        if (errors.length > 0 && !isCutShort) {
+          const isWanted = await isSavedAnyway(errors)
+          demandLink()
+          if (!isWanted) return await leaveWithoutSaving()
+          // The pilot may have taken his time.
+          isCutShort = (await askWhetherRestarted()) === true
+        }
+        if (isCutShort) return await leaveAfterFailure('commandsNotAnswered')
         await saveAndReboot()
         isWhole = errors.length === 0
       } finally {
         dialogs.progress = undefined
         removeEventListener('pagehide', leaveAtOnce, { capture: true })
       }
-    })
+    }
+    await runSave(task, { confirm })
     return isWhole
   }
 

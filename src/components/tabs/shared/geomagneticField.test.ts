@@ -4,7 +4,6 @@ import { geomagneticField } from './geomagneticField'
 afterEach(() => vi.useRealTimers())
 
 it('knows the field of a place, also when its model has run out', () => {
-  vi.spyOn(console, 'warn').mockReturnValue()
   vi.spyOn(console, 'error').mockReturnValue()
   vi.useFakeTimers({ now: new Date('2025-01-01') })
   // By the World Magnetic Model's own test values: 80 degrees north, on the prime meridian.

@@ -1,5 +1,5 @@
 import '@/shell/storeRoot'
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { i18n } from '@/shell/i18n'
@@ -7,7 +7,6 @@ import { vm } from '@/shell/vm'
 import { useFeaturePort } from './featurePort'
 import { usePortConflicts } from './portConflicts'
 
-vi.spyOn(console, 'warn').mockReturnValue()
 i18n.addResources({
   portsClaimRx: 'Receiver',
   portsClaimGps: 'GPS',

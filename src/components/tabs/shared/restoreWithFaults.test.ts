@@ -9,6 +9,7 @@ import { disconnect, forgetLink } from '@/msp/session/boardLink'
 import { reinitializeConnection } from '@/msp/session/reboot'
 import { connectDisconnect } from '@/msp/session/serialBackend'
 import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+import { useLogStore } from '@/shell/log/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { tabViewState } from '@/shell/tabs/view'
 import { useSensorsData } from '../sensors/useSensorsData'
@@ -149,6 +150,48 @@ it.each([
   await wait(40_000)
   expect([await applied, stored()]).toEqual([saves, saves ? after : before])
   expect([await saveElsewhere(), stored()]).toEqual([true, saves ? after : before])
+})
+
+it.each(['exit', 'save', 'Save noreboot'])(
+  'a file that holds "%s" is restored as a whole',
+  async (line) => {
+    for (const lines of [[...dump, line], dump.toSpliced(2, 0, line)]) {
+      await connectWithSettings(true)
+      const applied = openTab().apply(lines)
+      await wait(20_000)
+      expect([await applied, stored()]).toEqual([true, after])
+      await disconnect()
+      await wait(1500)
+    }
+  },
+)
+
+it('saves no preset of which the radio has taken a part to another profile', async () => {
+  await connectWithSettings(true)
+  const push = board.commands.push.bind(board.commands)
+  vi.spyOn(board.commands, 'push').mockImplementation((line) => {
+    if (line === dump.at(-1)) board.firmware.commands.profile?.('1', board)
+    return push(line)
+  })
+  const applied = openTab().apply(dump.slice(1))
+  await wait(20_000)
+  expect([await applied, stored()]).toEqual([false, before])
+  expect(board.commands.at(-1)).toBe('exit')
+})
+
+it('saves nothing when the board has restarted while the pilot was asked', async () => {
+  await connectWithSettings(true)
+  const { apply, dialogs } = openTab()
+  const applied = apply([...dump, 'unknown'])
+  await wait(1000)
+  expect(dialogs.refused).toHaveLength(1)
+  board.reboot()
+  await wait(3000)
+  useLogStore().clear()
+  dialogs.onDecide(true)
+  await wait(20_000)
+  expect([await applied, stored()]).toEqual([false, before])
+  expect(useLogStore().entries.some(({ failure }) => failure)).toBe(true)
 })
 
 it('connects anew to a board that has restored its settings, though the tab was left', async () => {

@@ -8,7 +8,6 @@ import { useConnectionStore } from '@/shell/connection'
 import { usePolling } from './usePolling'
 
 vi.useFakeTimers()
-vi.spyOn(console, 'warn').mockReturnValue()
 
 it('asks once at a time, and tells of each round once, until its owner ends', async () => {
   const board = await connectMsp()

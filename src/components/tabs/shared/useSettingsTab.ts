@@ -45,8 +45,10 @@ export interface SettingsOptions<Settings> {
   edits?: (() => unknown) | DirtyTracker
   /** Asked before anything is sent. `false` ends the save without a word. */
   confirm?: () => boolean | Promise<boolean>
+  /** Waits for what is still on its way to the screen. */
+  settle?: () => Promise<unknown>
   /** Makes the settings ready to be sent. What it changes counts as saved, too. */
-  prepare?: () => unknown
+  prepare?: () => void
   /** Puts the working copy into the store, then sends it, command by command. */
   send: (settings: Settings) => Promise<unknown>
   /** Makes the board keep it; by default with a restart. */
@@ -61,8 +63,8 @@ export interface SettingsOptions<Settings> {
 
 /** Loads, watches and saves the settings of a tab. `frame` is what `SettingsTab` is bound to. */
 export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Settings>) {
-  const { content, parts = [], copy, edits, confirm, prepare, send, readBack, profiles } = options
-  const { keep = useSaveAndReboot().saveAndReboot } = options
+  const { content, parts = [], copy, edits, confirm, settle, prepare, send } = options
+  const { keep = useSaveAndReboot().saveAndReboot, readBack, profiles } = options
   const navigation = useNavigationStore()
 
   const settings = ref(copy?.()) as Ref<Settings>
@@ -155,7 +157,8 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
     if (isLoading.value || hasFailed.value || !hasOpened.value) return false
     const isSaved = await runSave(
       async () => {
-        if (prepare) await prepare()
+        if (settle) await settle()
+        prepare?.()
         // What is on the screen now is saved. All that the pilot changes meanwhile is for the next save.
         const saved = takeSnapshot()
         const edited = copied(settings.value)

@@ -18,7 +18,7 @@ import {
 import type { VtxSettings } from './vtxTable'
 
 vi.useFakeTimers()
-for (const level of ['log', 'info', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+vi.spyOn(console, 'error').mockReturnValue()
 i18n.addResources({
   configurationEepromSaved: 'saved',
   configurationSaveFailed: 'not saved',

@@ -12,7 +12,6 @@ import {
 import type { VtxFile } from './vtxFile'
 import { chooseChannel, selectionOf } from './vtxTable'
 
-for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
 const fetched = vi.fn(async (address: string) => {
   const path = new URL(address).pathname
   return new Response(readFileSync(`public${path}`, 'utf8'))

@@ -190,6 +190,7 @@ it.each<[string, Partial<Options>, (board: Awaited<ReturnType<typeof withBoard>>
 })
 
 it('leaves the former offsets to be saved when the board refuses them', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
   const { board, calibration, offsets, wait } = await withBoard()
   await calibration.start('quick')
   calibration.cancel()

@@ -1,0 +1,172 @@
+// @vitest-environment jsdom
+import { createPinia, setActivePinia } from 'pinia'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { anyFirmware, hexFile } from '../../../../test/board/chip/hexFile'
+import { serial as port } from '../../../../test/board/computerPort'
+import { createBoard } from '../../../../test/board/core'
+import type { Board } from '../../../../test/board/core'
+import { buildApi } from '@/account/buildApi'
+import type { TargetRecord, TargetReleases } from '@/account/buildApi'
+import { DeviceHandler } from '@/connection/deviceHandler'
+import { dfuProtocol } from '@/connection/dfuProtocol'
+import { prepareBackup } from '@/flasher/boardDetector'
+import { dfuFlasher } from '@/flasher/dfu/dfuFlasher'
+import type { FlashOutcome } from '@/flasher/flashReport'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { noteChange } from '@/msp/board/memory'
+import { addresses } from '@/shell/addresses'
+import { fileAccess } from '@/shell/files'
+import { setConfig } from '@/shell/settings'
+import { handleDetectBoard } from './chooseBoard'
+import { createFlasherState } from './flasherState'
+import type { FlasherState } from './flasherState'
+import { flashFirmware } from './flashing'
+import { processFile } from './loadFirmware'
+import { canRestore, handleRestoreBackup } from './restoreBackup'
+
+vi.mock('@/connection/serial', () => import('../../../../test/board/computerPort'))
+const dialogs = { showYesNo: async () => true, showWait: () => ({ close() {} }), openInfo: vi.fn() }
+vi.mock('@/shell/dialogs/useDialog', () => ({ useDialog: () => dialogs }))
+
+const [owl, robin] = ['set align_mag = CW180', 'set align_mag = CW90']
+let state: FlasherState
+
+/** A craft with a number and a setting of its own. */
+async function makeCraft(number: number, setting: string): Promise<Board> {
+  const board = await createBoard()
+  board.settings.read(160)[0] = number
+  board.firmware.commands.set?.(setting.slice(4), board)
+  board.settings.save()
+  board.on('request', ({ code, payload }) => {
+    if (code === 68 && payload[0] === 1) dfuProtocol.dispatch('addedDevice', { path: 'usb_A' })
+  })
+  return board
+}
+
+/** What the flash holds of the settings. */
+async function settingOf(board: Board): Promise<string[]> {
+  await vi.waitFor(() => expect(board.rebooting).toBe(false), 10_000)
+  board.plugIn()
+  return board.firmware.commands.diff?.('all', board).filter((line) => /align_mag/.test(line)) ?? []
+}
+
+function flashWith(outcome: FlashOutcome) {
+  return vi.spyOn(dfuFlasher, 'connect').mockImplementation(async (_, __, { flashingMessage }) => {
+    if (outcome === 'success') flashingMessage('done', 'VALID')
+    // New firmware starts with its own defaults.
+    port.board?.firmware.commands.defaults?.('nosave', port.board)
+    port.board?.settings.save()
+    port.board?.plugIn()
+    return outcome
+  })
+}
+
+beforeEach(() => {
+  vi.restoreAllMocks()
+  setActivePinia(createPinia())
+  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => {})
+  }
+  const file = { name: 'backup.txt', _download: undefined as never }
+  vi.spyOn(fileAccess, 'pickSaveFile').mockResolvedValue(file)
+  vi.spyOn(fileAccess, 'writeFile').mockResolvedValue()
+  DeviceHandler.currentSerialPorts = [{ path: 'serial_0' }]
+  DeviceHandler.currentUsbPorts = [{ path: 'usb_A' }]
+  DeviceHandler.devicePicker.selectedDevice = 'serial_0'
+  state = createFlasherState()
+  processFile(state, hexFile([{ address: 0x08000000, data: anyFirmware(100) }]), 'mine.hex')
+  vi.useFakeTimers().setTimerTickMode('nextTimerAsync')
+  return () => {
+    port.board?.unplug()
+    vi.useRealTimers()
+  }
+})
+
+const make = async (...craft: Parameters<typeof makeCraft>) => {
+  vi.useRealTimers()
+  const board = await makeCraft(...craft)
+  vi.useFakeTimers().setTimerTickMode('nextTimerAsync')
+  return board
+}
+
+it('builds firmware for the receiver of a detected craft, whatever the last one had', async () => {
+  vi.useRealTimers()
+  port.board = await createBoard({ buildOptions: ['USE_SERIALRX_SBUS'] })
+  setConfig({ ffRadioProtocol: 'USE_SERIALRX_CRSF' })
+  const radioProtocols = ['USE_SERIALRX_CRSF', 'USE_SERIALRX_SBUS'].map((value) => ({
+    name: value,
+    value,
+  }))
+  const none = { telemetryProtocols: [], motorProtocols: [], generalOptions: [] }
+  const target = 'Wren 7'
+  const release = '2026.6.0'
+  addresses.build = 'https://build'
+  vi.spyOn(buildApi, 'loadTargets').mockResolvedValue([{ target, group: 'supported' }])
+  vi.spyOn(buildApi, 'loadTargetReleases').mockResolvedValue({
+    releases: [{ release, type: 'Stable' }],
+  } as TargetReleases)
+  const record = { target, release, cloudBuild: true } as TargetRecord
+  vi.spyOn(buildApi, 'loadTarget').mockResolvedValue(record)
+  vi.spyOn(buildApi, 'loadOptions').mockResolvedValue({ radioProtocols, ...none })
+  await handleDetectBoard(state)
+  expect(state.boards.selectedBoard).toBe(target)
+  expect(state.build.selectedProtocols.radio).toBe('USE_SERIALRX_SBUS')
+})
+
+it('saves what a craft has stored, not the half of a save that was broken off', async () => {
+  const board = (port.board = await make(1, owl))
+  board.firmware.commands.set?.(robin.slice(4), board)
+  const ready = await prepareBackup('serial_0', 115200)
+  Object.assign(useFlightControllerStore().config, ready)
+  noteChange('mixed')
+  flashWith('success')
+  await flashFirmware(state)
+  expect(state.backup?.settings).toContain(owl)
+})
+
+it('flashes no craft that took the place of the one whose settings were saved', async () => {
+  port.board = await make(1, owl)
+  const other = await make(2, robin)
+  vi.mocked(fileAccess.pickSaveFile).mockImplementation(async () => {
+    port.board?.unplug()
+    port.board = other
+    return { name: 'owl.txt', _download: undefined as never }
+  })
+  const connect = flashWith('success')
+  await flashFirmware(state)
+  expect(connect).not.toHaveBeenCalled()
+  expect(await settingOf(other)).toEqual([robin])
+})
+
+it('gives no settings to a craft that has not said which one it is', async () => {
+  port.board = await make(1, owl)
+  flashWith('success')
+  await flashFirmware(state)
+  const other = (port.board = await make(2, robin))
+  other.faults.cut = { codes: [160], times: 1, where: 'before' }
+  other.on('plugged', (isHere) => isHere || setTimeout(() => other.plugIn(), 1))
+  await handleRestoreBackup(state)
+  expect(await settingOf(other)).toEqual([robin])
+})
+
+it('gives back what the craft had before the first flash, however many it takes', async () => {
+  const board = (port.board = await make(1, owl))
+  flashWith('success')
+  await flashFirmware(state)
+  expect(await settingOf(board)).toEqual([])
+  await flashFirmware(state)
+  await handleRestoreBackup(state)
+  expect(await settingOf(board)).toEqual([owl])
+})
+
+it('gives settings back after a flash that took two attempts', async () => {
+  const board = (port.board = await make(1, owl))
+  flashWith('failed')
+  await flashFirmware(state)
+  DeviceHandler.devicePicker.selectedDevice = 'usb_A'
+  flashWith('success')
+  await flashFirmware(state)
+  expect(canRestore(state)).toBe(true)
+  await handleRestoreBackup(state)
+  expect(await settingOf(board)).toEqual([owl])
+})
