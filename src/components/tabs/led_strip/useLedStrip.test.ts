@@ -8,7 +8,6 @@ import { MspCode } from '@/msp/protocol/codes'
 import { useLedStrip } from './useLedStrip'
 
 vi.useFakeTimers()
-for (const level of ['log', 'info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
 
 const { MSP_SET_LED_STRIP_CONFIG, MSP2_GET_LED_STRIP_CONFIG_VALUES } = MspCode
 

@@ -7,8 +7,7 @@ import { useOsdTab } from './useOsdTab'
 
 vi.useFakeTimers()
 vi.stubGlobal('fetch', () => Promise.reject(new Error('There are no fonts here')))
-for (const level of ['log', 'info', 'warn', 'error'] as const)
-  vi.spyOn(console, level).mockReturnValue()
+vi.spyOn(console, 'error').mockReturnValue()
 
 async function openTab() {
   const board = await connectMsp()

@@ -43,8 +43,10 @@ export function useOsdTab() {
     },
     parts: bothPorts,
     edits: osd.edits,
-    async prepare() {
+    async settle() {
       noteSaved = await osd.followRadio()
+    },
+    prepare() {
       messages = osd.encode()
     },
     send: () => sendAll(messages),

@@ -56,7 +56,7 @@ export function useVtxConfig() {
     parts: [port],
     copy: () => readSettings(board, table),
     edits: (): unknown => shownSettings(settings.value),
-    async prepare() {
+    async settle() {
       if (!loaded) return
       await read([MspCode.MSP_VTX_CONFIG])
       followRadio(settings.value, loaded, readSettings(board, table))
