@@ -48,6 +48,57 @@ for (const api of ['1.45', '1.47']) {
   })
 }
 
+test.describe('on a touch screen', () => {
+  test.use({ hasTouch: true })
+  test('a palm on the plan wires nothing', async ({ page, makeBoard }) => {
+    await openTab(page, await makeBoard(), 'led_strip')
+    await page.getByRole('button', { name: 'Wiring' }).click()
+    const plan = page.getByRole('listbox', { name: 'LED layout' })
+    const { x, y, width } = (await plan.boundingBox()) ?? { x: 0, y: 0, width: 0 }
+    const cell = (column: number, row: number) => ({
+      x: x + ((column - 0.5) * width) / 16,
+      y: y + ((row - 0.5) * width) / 16,
+    })
+    const palm = { ...cell(15, 15), id: 1 }
+    const devices = await page.context().newCDPSession(page)
+    const touch = (
+      type: 'touchStart' | 'touchMove' | 'touchEnd',
+      ...touchPoints: (typeof palm)[]
+    ) => devices.send('Input.dispatchTouchEvent', { type, touchPoints })
+    const finger = { ...cell(5, 5), id: 0 }
+    await touch('touchStart', finger)
+    await touch('touchStart', finger, palm)
+    await touch('touchMove', { ...cell(6, 5), id: 0 }, palm)
+    await touch('touchEnd', { ...cell(6, 5), id: 0 })
+    await touch('touchEnd')
+    const lights = page.getByRole('option', { name: /LED/ })
+    await expect(lights).toHaveCount(8)
+    await expect(page.getByRole('option', { name: 'Column 6, row 5, LED 7' })).toBeVisible()
+  })
+})
+
+test('a light that is selected takes the next color, not the flight mode before', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  await openTab(page, board, 'led_strip')
+  const light = page.getByRole('option', { name: /LED 1, Flight modes/ })
+  await light.click()
+  const modeColors = page.locator('.swatch').filter({ hasText: 'N' })
+  await modeColors.first().click()
+  await page.getByTitle('Cyan').click()
+  await light.click()
+  await page.getByTitle('Orange').click()
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  await board.waitFor(250)
+  await expect(page.getByRole('button', { name: 'Save', exact: true })).toBeDisabled()
+  // Flight mode 0, direction 0.
+  expect([...(board.settings.stored[127] ?? [])].slice(0, 3)).toEqual([0, 0, 8])
+  const word = Buffer.from(board.settings.stored[48] ?? []).readUInt32LE(4)
+  expect((word >>> 22) & 15).toBe(3)
+})
+
 test('a colour is mixed beside its swatch', async ({ page, makeBoard }) => {
   const board = await makeBoard()
   await openTab(page, board, 'led_strip')

@@ -46,8 +46,7 @@ test('a list goes element by element, and ends with the first that the board ref
   board.check()
 })
 
-test('without colours and channels nothing is sent', async () => {
-  await helper.sendLedStripColors()
+test('without channels nothing is sent', async () => {
   await helper.sendRxFailConfig()
   expect(sent()).toEqual([])
 })

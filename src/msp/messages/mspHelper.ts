@@ -123,12 +123,6 @@ export function createMspHelper(
     sendVoltageConfig: sendList(MspCode.MSP_SET_VOLTAGE_METER_CONFIG),
     sendCurrentConfig: sendList(MspCode.MSP_SET_CURRENT_METER_CONFIG),
     sendRxFailConfig: sendList(MspCode.MSP_SET_RXFAIL_CONFIG),
-    sendLedStripConfig: sendList(MspCode.MSP_SET_LED_STRIP_CONFIG),
-    sendLedStripModeColors: sendList(MspCode.MSP_SET_LED_STRIP_MODECOLOR),
-    async sendLedStripColors() {
-      if (useFlightControllerStore().ledColors.length > 0) await command(MspCode.MSP_SET_LED_COLORS)
-    },
-    sendLedStripConfigValues: () => command(MspCode.MSP2_SET_LED_STRIP_CONFIG_VALUES),
 
     /**
      * The values of all motors, each in place of those before. Repeated until the board answers, and

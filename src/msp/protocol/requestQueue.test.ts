@@ -37,10 +37,42 @@ it('keeps requests apart that only their payload tells apart', async () => {
   expect(board.sent).toEqual(['71 0', '71 1'])
   expect(heard).toEqual(['a: 1'])
   await board.wait(3000)
+  board.reply(MspCode.MSP_API_VERSION, 0, 1, 47)
+  await board.wait(0)
   board.reply(READ, 0, 0)
   await board.wait(0)
   expect(heard).toEqual(['a: 1', 'b: MSP request timed out: 71', 'c: 2'])
   expect(board.msp.parked.size).toBe(0)
+})
+
+it('takes no late answer for that to the next request', async () => {
+  // The first answer took too long, so the board was asked twice, and answers twice.
+  ask('a', READ, [0])
+  await board.wait(1000)
+  board.reply(READ, 0)
+  ask('b', READ, [1])
+  await board.wait(0)
+  expect(board.sent).toEqual(['71 0', '71 0', '1'])
+  board.reply(READ, 0)
+  board.reply(MspCode.MSP_API_VERSION, 0, 1, 47)
+  await board.wait(0)
+  expect(board.sent.at(-1)).toBe('71 1')
+  board.reply(READ, 0, 0)
+  await board.wait(0)
+  expect(heard).toEqual(['a: 1', 'b: 2'])
+
+  // Also when the first request ended with its tab.
+  ask('c', READ, [2])
+  await board.wait(1000)
+  board.msp.callbacks_cleanup()
+  ask('d', READ, [3])
+  board.reply(READ, 0)
+  board.reply(READ, 0)
+  board.reply(MspCode.MSP_API_VERSION, 0, 1, 47)
+  await board.wait(0)
+  board.reply(READ, 0, 0, 0)
+  await board.wait(0)
+  expect(heard.slice(2)).toEqual(['c: MSP queue cleared', 'd: 3'])
 })
 
 it('keeps the order of requests, also when the last is like the first', async () => {

@@ -12,6 +12,8 @@ import { LatestValues } from './latestValues'
 export interface MspRequest extends PendingRequest {
   /** The frame, for sending it again. */
   requestBuffer: Uint8Array<ArrayBuffer>
+  /** Others of its code want something else. */
+  hasPayload: boolean
   callbackSent?: () => void
   notifyTimeout?: boolean
   /** It is never given up. */
@@ -31,6 +33,10 @@ export class RequestQueue extends CommandLine {
   callbacks: MspRequest[] = []
   /** Requests that would be taken for the pending one of their code, in their order. */
   parked = new Map<number, MspRequest[]>()
+  /** Codes of requests that went out again: each may be answered more than once. */
+  private readonly repeated = new Set<number>()
+  /** Codes of which a late answer may still come, and would pass for that to the next request. */
+  private readonly unsettled = new Set<number>()
   readonly motors = new LatestValues(() => this.link, MspCode.MSP_SET_MOTOR)
   /** Whether the board may arm. */
   readonly arming = new LatestValues(() => this.link, MspCode.MSP_SET_ARMING_DISABLED)
@@ -80,20 +86,25 @@ export class RequestQueue extends CommandLine {
   _transmit(
     code: number,
     payload: readonly number[] | undefined,
-    caller: Omit<MspRequest, 'code' | 'requestBuffer' | 'attempts'>,
+    caller: Omit<MspRequest, 'code' | 'requestBuffer' | 'hasPayload' | 'attempts'>,
     replyIsComing = false,
   ): void {
     const encode = code < 255 ? encode_message_v1 : encode_message_v2
     const request: MspRequest = {
       code,
       requestBuffer: encode(code, payload),
+      hasPayload: Boolean(payload?.length),
       attempts: 1,
       ...caller,
     }
     const pending = this.callbacks.filter((other) => other.code === code)
     const parked = this.parked.get(code) ?? []
+    // Of a tab that was left, perhaps.
+    if (pending.length === 0) this._settle(code)
     const isHeldBack =
-      parked.length > 0 || pending.some((other) => other.errorAware && !isSame(other, request))
+      parked.length > 0 ||
+      this.unsettled.has(code) ||
+      pending.some((other) => other.errorAware && !isSame(other, request))
     if (request.errorAware && isHeldBack) {
       this.parked.set(code, [...parked, request])
       return
@@ -128,6 +139,7 @@ export class RequestQueue extends CommandLine {
           ` QUEUE: ${this.callbacks.length} (${this.callbacks.map((other) => other.code)})`,
       )
       this.wasSilent = true
+      if (request.hasPayload) this.repeated.add(code)
       void this.link.send(requestBuffer)
       return this._arm_timer(request)
     }
@@ -144,8 +156,25 @@ export class RequestQueue extends CommandLine {
     callSafely(`Callback of request ${code}`, () => callback?.(undefined, error))
   }
 
+  /** The board answers in order: behind the answer to another question, no late one can come. */
+  private _settle(code: number): void {
+    if (!this.repeated.delete(code)) return
+    this.unsettled.add(code)
+    const settled = () => {
+      this.unsettled.delete(code)
+      this._release_parked(code)
+    }
+    // When nothing comes, the next request still has its own three tries.
+    this.promise(MspCode.MSP_API_VERSION, undefined, { notifyTimeout: false }).then(
+      settled,
+      settled,
+    )
+  }
+
   /** Sends the next request that had to wait for another one of its code. */
   _release_parked(code: number): void {
+    this._settle(code)
+    if (this.unsettled.has(code)) return
     if (this.callbacks.some((other) => other.errorAware && other.code === code)) return
     const [next, ...rest] = this.parked.get(code) ?? []
     if (!next) return
@@ -170,6 +199,7 @@ export class RequestQueue extends CommandLine {
     this._reset_decoder()
     this.packet_error = 0
     this.wasSilent = false
+    this.repeated.clear()
     for (const values of this.latestValues) values.end()
     this.callbacks_cleanup(new MspCancelledError('Serial connection closed', 'disconnected'))
     this._drain_cli_queue()

@@ -38,7 +38,7 @@ it('keeps each light with its number, and what nobody edits of it', () => {
 
   const [, , , , , , , , , , , , , , , first, second] = grid
   if (first && second) {
-    first.functions = []
+    first.functions = ['t', 'w']
     second.wireNumber = null
   }
   expect(buildLedStripFromGrid(grid, 4)).toEqual([unlit, unlit, unlit, strip[3]])

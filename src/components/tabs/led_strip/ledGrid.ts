@@ -54,8 +54,12 @@ export function buildGridFromLedStrip(strip: readonly LedRecord[]): LedCell[] {
   return grid
 }
 
-const hasFunction = ({ functions, unnamed = 0 }: LedCell) =>
-  functions.length > 0 || (unnamed & LED_FUNCTION_BITS) > 0
+export const baseFunctionOf = ({ functions }: LedCell) =>
+  functions.find((letter) => LED_BASE_FUNCTIONS.includes(letter)) ?? ''
+
+/** Its modifiers alone do not count: the board has no "None", and would take it for "Color". */
+const hasFunction = (light: LedCell) =>
+  baseFunctionOf(light) !== '' || ((light.unnamed ?? 0) & LED_FUNCTION_BITS) > 0
 
 export function buildLedStripFromGrid(grid: readonly LedCell[], length: number): LedRecord[] {
   const strip = Array.from({ length }, (): LedRecord => {
@@ -79,9 +83,6 @@ export function getNextWireNumber(grid: readonly LedCell[]): number {
   while (used.has(next)) next++
   return next
 }
-
-export const baseFunctionOf = ({ functions }: LedCell) =>
-  functions.find((letter) => LED_BASE_FUNCTIONS.includes(letter)) ?? ''
 
 /** A light has one function; its modifiers and overlays stay. */
 export const withBaseFunction = (functions: readonly string[], base: string) => [

@@ -2,9 +2,8 @@ import { computed } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import type { FlightController } from '@/msp/board/flightController'
 import { API_VERSION_1_46 } from '@/msp/board/versions'
-import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
-import { read, runIgnoringCancel, useSaveAndReboot } from '../shared/saveRoad'
+import { read, runIgnoringCancel, send, useSaveAndReboot } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { buildGridFromLedStrip, buildLedStripFromGrid } from './ledGrid'
 import { newestOnly } from './newestOnly'
@@ -26,7 +25,10 @@ export type LedSettings = ReturnType<typeof readSettings>
 /** Loads and saves the strip. */
 export function useLedStrip() {
   const board = useFlightControllerStore()
-  const hasConfigValues = computed(() => board.isApiVersionSupported(API_VERSION_1_46))
+  const isNewer = () => board.isApiVersionSupported(API_VERSION_1_46)
+  const hasConfigValues = computed(
+    () => isNewer() && board.tells(MspCode.MSP2_GET_LED_STRIP_CONFIG_VALUES),
+  )
 
   const { frame, settings } = useSettingsTab({
     content: 'LED strip data',
@@ -38,16 +40,16 @@ export function useLedStrip() {
       ])
       // The store keeps them from one board to the next.
       board.ledConfigValues = {}
-      if (hasConfigValues.value) await read([MspCode.MSP2_GET_LED_STRIP_CONFIG_VALUES])
+      if (isNewer()) await read([MspCode.MSP2_GET_LED_STRIP_CONFIG_VALUES])
     },
     copy: () => readSettings(board),
     async send({ grid, colors, modeColors }: LedSettings) {
       board.ledStrip = buildLedStripFromGrid(grid, board.ledStrip.length)
       board.ledColors = colors.map((color) => ({ ...color }))
       board.ledModeColors = modeColors.map((entry) => ({ ...entry }))
-      await mspHelper.sendLedStripConfig()
-      await mspHelper.sendLedStripColors()
-      await mspHelper.sendLedStripModeColors()
+      await send(MspCode.MSP_SET_LED_STRIP_CONFIG)
+      if (colors.length > 0) await send(MspCode.MSP_SET_LED_COLORS)
+      await send(MspCode.MSP_SET_LED_STRIP_MODECOLOR)
       await configValues.settle()
     },
     keep: useSaveAndReboot().saveToEeprom,
@@ -55,7 +57,7 @@ export function useLedStrip() {
 
   const configValues = newestOnly(() => {
     board.ledConfigValues = { ...settings.value.configValues }
-    return mspHelper.sendLedStripConfigValues()
+    return send(MspCode.MSP2_SET_LED_STRIP_CONFIG_VALUES)
   })
 
   /** Goes to the board at once, so that the pilot sees it on his craft. Only a save makes it last. */

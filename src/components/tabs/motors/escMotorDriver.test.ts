@@ -26,7 +26,9 @@ beforeEach(async () => {
 async function told(ms = 5000) {
   const start = board.now
   await vi.advanceTimersByTimeAsync(ms)
-  return board.requests.splice(0).map(({ time, code, payload }) => {
+  // A question tells it nothing.
+  const orders = board.requests.splice(0).filter(({ payload }) => payload.length > 0)
+  return orders.map(({ time, code, payload }) => {
     const what = code === motors ? payload.filter((_, i) => i % 2 === 0) : payload
     return `${Math.round((time - start) / 100)}: ${code === dshot ? 'dshot ' : ''}${what.join(' ')}`
   })

@@ -46,11 +46,23 @@ export const useOsdStore = defineStore('osd', () => {
   /** Beside the items, so that moving one leaves all of them as they are. */
   const previews = computed(() => osd.displayItems.map(previewOf))
 
+  /** Firmware that was built without an OSD refuses. */
+  async function askBoard(): Promise<OsdConfig> {
+    const reply = await repeatIfDamaged(() => MSP.promise(MspCode.MSP_OSD_CONFIG))
+    return reply && !reply.unsupported ? readOsdConfig(reply.data, board) : emptyOsd(board)
+  }
+  /** The OSD profile that the board was last seen with. */
+  let profileOnBoard: number | undefined
+
   const encode = () =>
     encodeOsdConfig(osd, board).map((payload): Message => [MspCode.MSP_SET_OSD_CONFIG, payload])
 
+  /** Where each battery profile has a capacity of its own, the alarm belongs to that. */
+  const hasCapacityAlarm = computed(() => board.config.numberOfBatteryProfiles === 0)
+
   return {
     ...toRefs(osd),
+    hasCapacityAlarm,
     displaySize,
     selectedPreviewProfile,
     changes,
@@ -82,13 +94,27 @@ export const useOsdStore = defineStore('osd', () => {
         if (board.isApiVersionSupported(API_VERSION_1_45)) await read([MspCode.MSP_OSD_CANVAS])
         // The receiver decides which variants of the link quality there are.
         await read([MspCode.MSP_RX_CONFIG])
-        const reply = await repeatIfDamaged(() => MSP.promise(MspCode.MSP_OSD_CONFIG))
-        // Firmware that was built without an OSD refuses.
-        const isThere = reply && !reply.unsupported
-        Object.assign(osd, isThere ? readOsdConfig(reply.data, board) : emptyOsd(board))
+        Object.assign(osd, await askBoard())
       }
-      selectedPreviewProfile.value = osd.osdProfiles.selected
+      selectedPreviewProfile.value = profileOnBoard = osd.osdProfiles.selected
       forgetChanges()
+    },
+
+    /**
+     * All goes back to the board together, also what a switch of the radio has changed meanwhile. Gives
+     * what to call when the save is through: after half of one, nobody knows what the board has.
+     */
+    async followRadio(): Promise<() => void> {
+      if (!useConnectionStore().virtualMode) {
+        const { osdProfiles, alarms } = await askBoard()
+        if (osd.osdProfiles.selected === profileOnBoard) {
+          osd.osdProfiles.selected = selectedPreviewProfile.value = osdProfiles.selected
+        }
+        if (!hasCapacityAlarm.value && alarms.cap) osd.alarms.cap = alarms.cap
+      }
+      const { selected } = osd.osdProfiles
+      profileOnBoard = undefined
+      return () => (profileOnBoard = selected)
     },
 
     /** What tells the board the OSD as it is now. */

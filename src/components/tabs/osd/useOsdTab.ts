@@ -33,6 +33,7 @@ export function useOsdTab() {
   let restarts = false
   /** Made when the save begins: the pilot edits the store itself, and may go on. */
   let messages: Message[] = []
+  let noteSaved = () => {}
 
   const { frame, save, reload } = useSettingsTab({
     content: 'OSD configuration',
@@ -42,12 +43,16 @@ export function useOsdTab() {
     },
     parts: bothPorts,
     edits: osd.edits,
+    async settle() {
+      noteSaved = await osd.followRadio()
+    },
     prepare() {
       messages = osd.encode()
     },
     send: () => sendAll(messages),
     async keep() {
       await saveToEeprom()
+      noteSaved()
       if (Object.keys(osd.changes).length > 0) {
         getAnalytics()?.sendSaveAndChangeEvents(
           EVENT_CATEGORIES.FLIGHT_CONTROLLER,

@@ -15,6 +15,7 @@ import { usePowerData } from '../power/usePowerData'
 import { useReceiverSettings } from '../receiver/useReceiverSettings'
 import { useSensorsData } from '../sensors/useSensorsData'
 import { useServoSettings } from '../servos/useServoSettings'
+import { useVtxConfig } from '../vtx/useVtxConfig'
 import { read, send, useSaveAndReboot, useSaveRunner } from './saveRoad'
 import { useSettingsTab } from './useSettingsTab'
 
@@ -55,6 +56,11 @@ const tabs = {
   motors() {
     const tab = useMotorSettings()
     return { ...tab, edit: () => (tab.settings.value.motor.motor_poles = 26) }
+  },
+  vtx() {
+    const { frame, settings } = useVtxConfig()
+    const edit = () => (settings.value.vtxConfig.vtx_power = 1)
+    return { frame, reload: frame.onLoad, save: frame.onSave, edit }
   },
   pid_tuning() {
     const { frame, board } = usePidTuning(() => {})

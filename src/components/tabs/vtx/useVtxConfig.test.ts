@@ -153,6 +153,15 @@ it.each<{ what: string; edit: (settings: VtxSettings) => void; sent: number[] }>
     sent: [0, 0, 2, 5741],
   },
   {
+    what: 'a look at frequencies while there is no channel',
+    edit(settings) {
+      chooseChannel(settings, { vtx_channel: 0 })
+      setFrequencyMode(settings, true)
+      setFrequencyMode(settings, false)
+    },
+    sent: [5, 0, 2, 0],
+  },
+  {
     what: 'a channel in place of another frequency',
     edit(settings) {
       setFrequencyMode(settings, true)
@@ -205,6 +214,35 @@ it.each<{ what: string; edit: (settings: VtxSettings) => void; sent: number[] }>
   await save()
   const [, band, channel, power, , low = 0, high = 0] = board.settings.stored[88] ?? []
   expect([band, channel, power, low + high * 256]).toEqual(sent)
+})
+
+it.each<{ edit: (settings: VtxSettings) => void; sent: number[] }>([
+  { edit: ({ vtxConfig }) => (vtxConfig.vtx_low_power_disarm = 1), sent: [2, 3, 1, 0] },
+  { edit: (settings) => chooseChannel(settings, { vtx_channel: 1 }), sent: [5, 1, 1, 0] },
+  { edit: ({ vtxConfig }) => (vtxConfig.vtx_power = 4), sent: [2, 3, 4, 0] },
+])('leaves what the radio has switched, and the pilot has not: $sent', async ({ edit, sent }) => {
+  const { board, tab, open, save } = await openTab()
+  await open()
+  edit(tab.settings.value)
+  // Band, channel, power, pit mode and frequency.
+  board.settings.read(88).set([2, 3, 1, 0, 5771 & 255, 5771 >> 8], 1)
+  await save()
+  const { [88]: stored = [] } = board.settings.stored
+  expect([...stored.slice(1, 4), stored[4]]).toEqual(sent)
+  expect(tab.frame.dirty).toBe(false)
+})
+
+it('gives the board its channel back when the pilot does, after half a save', async () => {
+  const { board, tab, open, save } = await openTab()
+  await open()
+  chooseChannel(tab.settings.value, { vtx_channel: 1 })
+  board.faults.unsupported = { codes: [MspCode.MSP_SET_VTXTABLE_BAND] }
+  await save()
+  delete board.faults.unsupported
+  chooseChannel(tab.settings.value, { vtx_channel: 6 })
+  tab.settings.value.vtxConfig.vtx_low_power_disarm = 1
+  await save()
+  expect([...(board.settings.stored[88] ?? [])].slice(1, 3)).toEqual([5, 6])
 })
 
 it('says so when the board refuses a row, and keeps the edits', async () => {

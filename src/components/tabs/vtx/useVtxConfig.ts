@@ -1,13 +1,14 @@
 import { ref } from 'vue'
 import { defaultFileName } from '@/msp/board/defaultFileName'
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { MspCode } from '@/msp/protocol/codes'
 import { EVENT_CATEGORIES, getAnalytics } from '@/shell/analytics'
 import { fileAccess, unlessClosed } from '@/shell/files'
 import { i18n, t } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useFeaturePort } from '../shared/featurePort'
-import { useSaveAndReboot } from '../shared/saveRoad'
+import { read, useSaveAndReboot } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { loadVtxConfig, sendVtxConfig } from './vtxData'
 import {
@@ -16,8 +17,8 @@ import {
   createVtxConfigJson,
   validateVtxConfig,
 } from './vtxFile'
-import { readSettings, shownSettings, writeSettings } from './vtxTable'
-import type { VtxTable } from './vtxTable'
+import { followRadio, readSettings, shownSettings, writeSettings } from './vtxTable'
+import type { VtxSettings, VtxTable } from './vtxTable'
 
 /** One folder is remembered for all of the tab's pickers. */
 const pickerId = 'vtx-file'
@@ -29,6 +30,9 @@ interface Changes {
   VtxTableLoadFromClipboard?: number
 }
 
+/** As last read or saved. The demo board cannot tell it again. */
+let table: VtxTable = { bandList: [], powerLevelList: [] }
+
 /** The transmitter's settings, its table, its port, and the files that tables travel in. */
 export function useVtxConfig() {
   const board = useFlightControllerStore()
@@ -39,18 +43,26 @@ export function useVtxConfig() {
   /** A table came from somewhere else, and the board does not have it yet. */
   const savePending = ref(false)
   let changes: Changes = {}
-  let table: VtxTable = { bandList: [], powerLevelList: [] }
+  /** As the board was last read. After half a save, nobody knows what it has. */
+  let loaded: VtxSettings | undefined
 
   const { frame, settings } = useSettingsTab({
     content: 'the VTX settings',
     async load() {
       table = await loadVtxConfig(table)
+      loaded = readSettings(board, table)
       await osdPort.load()
     },
     parts: [port],
     copy: () => readSettings(board, table),
     edits: (): unknown => shownSettings(settings.value),
+    async settle() {
+      if (!loaded) return
+      await read([MspCode.MSP_VTX_CONFIG])
+      followRadio(settings.value, loaded, readSettings(board, table))
+    },
     async send(edited) {
+      loaded = undefined
       await sendVtxConfig(edited)
       const { bandList, powerLevelList } = edited
       table = { bandList, powerLevelList }

@@ -10,6 +10,7 @@ import {
   validateVtxConfig,
 } from './vtxFile'
 import type { VtxFile } from './vtxFile'
+import { chooseChannel, selectionOf } from './vtxTable'
 
 const fetched = vi.fn(async (address: string) => {
   const path = new URL(address).pathname
@@ -79,11 +80,22 @@ it('takes a table whole, and gives it back as it was', () => {
     vtx_table_bands: 3,
     vtx_table_channels: 5,
     vtx_table_powerlevels: 2,
-    vtx_power: 2,
   })
   const { bands_list, powerlevels_list } = createVtxConfigJson(settings).vtx_table
   expect(bands_list.map(({ frequencies }) => frequencies.length)).toEqual([3, 3, 5])
   expect(powerlevels_list.map(({ label }) => label)).toEqual(['25', '2µ?'])
+})
+
+it('has the power level back that another table lacked', () => {
+  const board = createBoardState()
+  Object.assign(board.vtxConfig, { vtx_table_available: true, vtx_power: 4 })
+  const powers = [2, 0, 5].map((count) => {
+    const levels = Array.from({ length: count }, (_, i) => ({ value: i, label: String(i) }))
+    const settings = applyVtxConfigJson(board, fileOf(two, levels))
+    chooseChannel(settings, { vtx_band: 1 })
+    return selectionOf(settings).vtx_power
+  })
+  expect(powers).toEqual([2, 4, 4])
 })
 
 it('writes tables for the radio, in which a label stays a label', () => {

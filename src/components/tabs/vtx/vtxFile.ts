@@ -114,7 +114,6 @@ export function applyVtxConfigJson(board: BoardState, { vtx_table }: VtxFile): V
     vtx_table_bands: bands.length,
     vtx_table_channels: Math.max(0, ...bands.map(({ frequencies }) => frequencies.length)),
     vtx_table_powerlevels: levels.length,
-    vtx_power: Math.min(board.vtxConfig.vtx_power, levels.length),
   })
   return readSettings(board, {
     bandList: bands.map((band, i) => ({

@@ -16,7 +16,12 @@ export interface VtxSettings extends VtxTable {
   vtxConfig: BoardState['vtxConfig']
   /** The pilot enters a frequency instead of choosing a band and a channel. */
   frequencyMode: boolean
+  /** It began with the usual frequency, as the transmitter had none. */
+  hadNoFrequency?: boolean
 }
+
+/** The middle of the usual band. */
+const usualFrequency = 5800
 
 // What the firmware has room for.
 export const MAX_BAND_VALUES = 8
@@ -82,7 +87,8 @@ export function frequencyOf(settings: VtxSettings): number {
 /** Another band or channel, for which the frequency before does not hold. */
 export function chooseChannel(settings: VtxSettings, choice: Partial<Channel>): void {
   const { vtxConfig } = settings
-  Object.assign(vtxConfig, selectionOf(settings), choice, { vtx_frequency: 0 })
+  const { vtx_band, vtx_channel } = selectionOf(settings)
+  Object.assign(vtxConfig, { vtx_band, vtx_channel, vtx_frequency: 0 }, choice)
   // Who chooses a band wants to see something.
   if (choice.vtx_band) vtxConfig.vtx_channel ||= 1
 }
@@ -90,8 +96,15 @@ export function chooseChannel(settings: VtxSettings, choice: Partial<Channel>): 
 /** The transmitter stays on its frequency, or as near to it as a channel is. */
 export function setFrequencyMode(settings: VtxSettings, isDirect: boolean): void {
   const { vtxConfig } = settings
-  // One that was entered before comes back. Without any, it is the middle of the usual band.
-  if (isDirect) vtxConfig.vtx_frequency ||= frequencyOf(settings) || 5800
+  if (isDirect) {
+    // One that was entered before comes back.
+    const frequency = vtxConfig.vtx_frequency || frequencyOf(settings)
+    settings.hadNoFrequency = frequency === 0
+    vtxConfig.vtx_frequency = frequency || usualFrequency
+  } else if (settings.hadNoFrequency && vtxConfig.vtx_frequency === usualFrequency) {
+    // Nobody has chosen it.
+    vtxConfig.vtx_frequency = 0
+  }
   settings.frequencyMode = isDirect
   // Several bands may have the same frequency: the one that was chosen before stays.
   if (isDirect || frequencyOf(settings) === vtxConfig.vtx_frequency) return
@@ -105,6 +118,23 @@ const sentConfig = (settings: VtxSettings): VtxSettings['vtxConfig'] => ({
   ...selectionOf(settings),
   ...(settings.frequencyMode ? { vtx_band: 0, vtx_channel: 0 } : { vtx_frequency: 0 }),
 })
+
+/** What pilots also switch from their radio. The first three go together. */
+const switched = [
+  ['vtx_band', 'vtx_channel', 'vtx_frequency'],
+  ['vtx_power'],
+  ['vtx_pit_mode'],
+] as const
+
+/** Takes over what has been switched on the board since it was loaded, unless the pilot has edited it. */
+export function followRadio(settings: VtxSettings, loaded: VtxSettings, now: VtxSettings): void {
+  const [edited, before] = [sentConfig(settings), sentConfig(loaded)]
+  for (const fields of switched) {
+    if (fields.some((field) => edited[field] !== before[field])) continue
+    for (const field of fields) Object.assign(settings.vtxConfig, { [field]: now.vtxConfig[field] })
+    if (fields.length > 1) settings.frequencyMode = now.frequencyMode
+  }
+}
 
 export function writeSettings(board: BoardState, settings: VtxSettings): void {
   board.vtxConfig = { ...sentConfig(settings), vtx_table_clear: true }
