@@ -111,6 +111,7 @@ export function forgetLink(): void {
   stopStatusPolling()
   MSP.clearListeners()
   MSP.onTimeout = null
+  MSP.onEcho = null
   MSP.last_received_timestamp = null
   MSP.disconnect_cleanup()
   Object.assign(useConnectionStore(), {

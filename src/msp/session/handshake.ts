@@ -1,4 +1,5 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
+import { serial } from '@/connection/serial'
 import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { useDialog } from '@/shell/dialogs/useDialog'
@@ -37,6 +38,7 @@ import {
 } from '../board/firmwareTables'
 import { useFlightControllerStore } from '../board/flightController'
 import { forgetChanges, hasRestarted, unsavedSettings } from '../board/memory'
+import { encodeText } from '../protocol/framing'
 import { MSP } from '../protocol/MSP'
 import {
   areMotorsForgotten,
@@ -45,7 +47,7 @@ import {
   stopForgottenMotors,
   unlockMotors,
 } from './motorSafety'
-import { dropStaleLink } from './reboot'
+import { dropStaleLink, scheduleRebootReconnect } from './reboot'
 import { mspHelper } from '../messages/sharedMspHelper'
 import type { BoardConfig } from '../board/state'
 import { MspTextType } from '../protocol/textField'
@@ -182,7 +184,22 @@ function leaveStranger({ deviceIdentifier }: BoardConfig) {
   return false
 }
 
+/**
+ * The link was lost while the pilot was in the command line: a board on its battery is still there, and deaf
+ * to messages. It leaves as it does with the tab: by a restart, without saving.
+ */
+function leaveCommandLine() {
+  MSP.onEcho = null
+  MSP.disconnect_cleanup()
+  // A line that waits for its end may be a "save".
+  const emptied = '\x7f'.repeat(300)
+  void serial.send(encodeText(`${emptied}exit\r`))
+  writeAppLog(i18n.getMessage('cliLeftOpen'), { failure: true })
+  scheduleRebootReconnect()
+}
+
 function checkApiVersion({ apiVersion }: BoardConfig) {
+  MSP.onEcho = null
   const { isApiVersionSupported } = useFlightControllerStore()
   tell('apiVersionReceived', apiVersion)
   // It was none, so the link leads to something else.
@@ -306,6 +323,8 @@ export function startHandshake(): void {
   board.resetState()
   MSP.listen(process_data)
   MSP.onTimeout = closeDeadLink
+  // Once is enough: who does not leave then is no flight controller.
+  if (!lifecycle.isRebootWindowOpen) MSP.onEcho = leaveCommandLine
   startTimer()
   const matters = areMotorsForgotten() || lifecycle.rebootTarget?.deviceIdentifier
   const first = matters ? [whoIsBack] : []

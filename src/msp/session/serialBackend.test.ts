@@ -404,6 +404,25 @@ it('leaves the command line before it disconnects, and does not come back', asyn
   expect(codes()).toEqual([])
 })
 
+it.each<Options['reboot']>(['drop', 'keep'])(
+  'frees a board that a lost link has left in its command line, and saves nothing: %s',
+  async (how) => {
+    DeviceHandler.devicePicker.autoConnect = true
+    await connect({ reboot: how })
+    await openCli()
+    // Its end was lost with the link.
+    await serial.send(new TextEncoder().encode('save '))
+    cutLink()
+    await wait(100)
+    useLogStore().clear()
+    connectDisconnect()
+    await wait(5000)
+    expect(connection.connectionValid).toBe(true)
+    expect(board.commands).toEqual(['exit'])
+    expect(failures()).toEqual(['cliLeftOpen'])
+  },
+)
+
 it.each([true, false])(
   'saves by a command and connects again; answered: %s',
   async (answersSave) => {
