@@ -37,7 +37,7 @@ import {
   TARGET_CAPABILITIES_FLAGS,
 } from '../board/firmwareTables'
 import { useFlightControllerStore } from '../board/flightController'
-import { forgetChanges, hasRestarted, unsavedSettings } from '../board/memory'
+import { forgetChanges, forgetResets, hasRestarted, unsavedSettings } from '../board/memory'
 import { encodeText } from '../protocol/framing'
 import { MSP } from '../protocol/MSP'
 import {
@@ -167,7 +167,9 @@ const whichBoard: Step[] = [
 
 /** A board that has restarted goes by the settings that it had stored. */
 function noticeRestart() {
-  if (!(hasRestarted() ?? lifecycle.isRebootWindowOpen)) return
+  const isRestarted = hasRestarted()
+  if (isRestarted === undefined) forgetResets()
+  if (!(isRestarted ?? lifecycle.isRebootWindowOpen)) return
   forgetChanges()
   unlockMotors()
 }

@@ -71,7 +71,8 @@ const leaveAtOnce = () => void serial.send(MSP.encode_message_cli('exit'))
 /** Within the others, these would have the board keep a part of them, or forget it. */
 const endsCommands = (line: string) => /^\s*(save|exit|reboot)\b/i.test(line)
 
-const selectsProfile = (line: string) => /^\s*(\w*profile|defaults)\b/i.test(line)
+/** An adjustment may do so at once, by where the radio's switch stands. */
+const selectsProfile = (line: string) => /^\s*(\w*profile|defaults|adjrange)\b/i.test(line)
 
 /** The profiles that get the settings now. A switch of the radio can change them at any moment. */
 async function profilesInUse(): Promise<string> {
@@ -146,9 +147,11 @@ export function useApplyCommands() {
         dialogs.progress = undefined
         let isCutShort = await isInterrupted(errors)
         demandLink()
-        const isAnswered = errors.every((error) => error.isAnswered)
-        if (profiles && isAnswered && (await profilesInUse()) !== profiles) {
-          return await leaveAfterFailure('commandsProfileChanged')
+        if (profiles && errors.every((error) => error.isAnswered)) {
+          const now = await profilesInUse().catch(console.warn)
+          demandLink()
+          if (now && now !== profiles) return await leaveAfterFailure('commandsProfileChanged')
+          isCutShort = !now
         }
         if (errors.length > 0 && !isCutShort) {
           const isWanted = await isSavedAnyway(errors)
