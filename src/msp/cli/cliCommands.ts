@@ -44,13 +44,11 @@ export async function readDumpAll(): Promise<string[]> {
   return lines
 }
 
-/** Whether the board forgets what it was told before these commands. */
-export const resetsBoard = (lines: readonly string[]): boolean =>
-  lines.some((line) => line.trim().toLowerCase() === 'defaults nosave')
-
 /** A dump sets the board back first: else what it does not name would stay as it is. */
-export const ontoDefaults = (dump: readonly string[]): readonly string[] =>
-  resetsBoard(dump) ? dump : ['defaults nosave', '', ...dump]
+export function ontoDefaults(dump: readonly string[]): readonly string[] {
+  const isReset = dump.some((line) => line.trim().toLowerCase() === 'defaults nosave')
+  return isReset ? dump : ['defaults nosave', '', ...dump]
+}
 
 export const firstCliError = (lines: readonly string[]): string | null =>
   cliErrorLines(lines)[0] ?? null
