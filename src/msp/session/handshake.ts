@@ -38,7 +38,6 @@ import {
 } from '../board/firmwareTables'
 import { useFlightControllerStore } from '../board/flightController'
 import { forgetChanges, forgetResets, hasRestarted, unsavedSettings } from '../board/memory'
-import { encodeText } from '../protocol/framing'
 import { MSP } from '../protocol/MSP'
 import {
   areMotorsForgotten,
@@ -195,7 +194,7 @@ function leaveCommandLine() {
   MSP.disconnect_cleanup()
   // A line that waits for its end may be a "save".
   const emptied = '\x7f'.repeat(300)
-  void serial.send(encodeText(`${emptied}exit\r`))
+  void serial.send(new TextEncoder().encode(`${emptied}exit\r`))
   writeAppLog(i18n.getMessage('cliLeftOpen'), { failure: true })
   scheduleRebootReconnect()
 }
