@@ -44,11 +44,13 @@ export async function readDumpAll(): Promise<string[]> {
   return lines
 }
 
+/** Whether these commands are a whole dump, before which the board forgets all else. */
+export const resetsBoard = (lines: readonly string[]): boolean =>
+  lines.some((line) => line.trim().toLowerCase() === 'defaults nosave')
+
 /** A dump sets the board back first: else what it does not name would stay as it is. */
-export function ontoDefaults(dump: readonly string[]): readonly string[] {
-  const isReset = dump.some((line) => line.trim().toLowerCase() === 'defaults nosave')
-  return isReset ? dump : ['defaults nosave', '', ...dump]
-}
+export const ontoDefaults = (dump: readonly string[]): readonly string[] =>
+  resetsBoard(dump) ? dump : ['defaults nosave', '', ...dump]
 
 export const firstCliError = (lines: readonly string[]): string | null =>
   cliErrorLines(lines)[0] ?? null

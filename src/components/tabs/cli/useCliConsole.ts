@@ -57,7 +57,7 @@ export function useCliConsole() {
         { quiet: true },
       )
       if (holdsHalfSave())
-        output.write({ text: `\n${t('cliHalfSave')}\n# `, tone: 'error_message' })
+        output.write({ text: `\n${t('cliHalfSave')}`, tone: 'error_message' }, { text: '\n# ' })
       // The rest of the bytes comes first.
       if (cliAutocomplete.isEnabled()) queueMicrotask(cliAutocomplete.builderStart)
     },

@@ -1,5 +1,6 @@
 import { onBeforeUnmount, reactive } from 'vue'
 import { serial } from '@/connection/serial'
+import { boardNameIn } from '@/flasher/configText'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { noteChange } from '@/msp/board/memory'
 import { isInterrupted, isSilent, useCliBatch } from '@/msp/cli/cliBatch'
@@ -9,6 +10,7 @@ import {
   isConnectionClosedError,
   isMspCliSupported,
   MSP_CLI_MIN_FIRMWARE,
+  resetsBoard,
   sendCliCommand,
 } from '@/msp/cli/cliCommands'
 import { MspCode } from '@/msp/protocol/codes'
@@ -42,7 +44,7 @@ function ensureMspCliAvailable(): boolean {
 /** A dump names the board whose pins are in it. Asks the pilot when that is not his. */
 async function isForThisBoard(lines: readonly string[]): Promise<boolean> {
   const { boardName } = useFlightControllerStore().config
-  const [, named = ''] = /^\s*board_name\s+(\S+)/im.exec(lines.join('\n')) ?? []
+  const named = resetsBoard(lines) && boardNameIn(lines.join('\n'))
   if (!named || !boardName || named.toUpperCase() === boardName.toUpperCase()) return true
   const text = i18n.getMessage('commandsForOtherBoard', [named, boardName])
   return useDialog().showYesNo(t('warningTitle'), text, {
