@@ -58,9 +58,9 @@ async function askElevations(places: readonly Place[], signal: AbortSignal): Pro
   })
 }
 
-/** A craft lands on the ground, however exactly plan and service tell where that is. */
+/** A craft takes off from the ground and lands there, however exactly plan and service tell where that is. */
 const altitudeAt = ({ type, altitude }: Waypoint, ground = altitude) =>
-  type === 'land' ? Math.max(altitude, ground) : altitude
+  type === 'land' || type === 'takeoff' ? Math.max(altitude, ground) : altitude
 
 /** Adds how high the craft is on the straight way from one waypoint to the next. */
 function addAltitudes({ from, to, length, start }: Leg, samples: readonly Ground[]) {
