@@ -247,6 +247,7 @@ async function endLink() {
   const isDeaf = useConnectionStore().cliActive || lifecycle.state === 'CLI'
   lifecycle.markIntentionalDisconnect()
   lifecycle.concludeReboot(false)
+  missesBoard.value = false
   link.ended = true
   stopStatusPolling()
   removeAllTimeouts()
