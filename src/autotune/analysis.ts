@@ -1,5 +1,4 @@
 import {
-  chirpSampleRate,
   readChirpLog,
   type ChirpData,
   type ChirpSegment,
@@ -81,8 +80,7 @@ export function analyzeChirpLog(
   { start, end }: LogSegment,
   targetPhaseMarginDeg: number,
 ): Omit<AnalysisResult, 'filename'> | undefined {
-  const { sysConfig, chirpData } = readChirpLog(bytes, start, end)
-  const sampleRate = chirpSampleRate(sysConfig)
+  const { sysConfig, chirpData, sampleRate } = readChirpLog(bytes, start, end)
   const n = chirpFftSize(sampleRate)
   const currentSliders = slidersFromHeader(sysConfig)
   const results: AnalysisResult['axes'] = {}

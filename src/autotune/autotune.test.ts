@@ -30,6 +30,13 @@ test('finds crossover, margin and delay of a loop that is known by its formula',
   }
 })
 
+test('goes by the rate at which the samples came, whatever the header says', () => {
+  const log = chirpLog({ headers: { looptime: 800 }, pauses: [{ at: 0.3, seconds: 0.5 }] }, [0])
+  const result = analyzeChirpLog(log, { start: 0, end: log.length }, 60)
+  expect(result?.sampleRate).toBe(1000)
+  expect(result?.axes.roll?.gains.crossover).toBeCloseTo(loop.crossoverHz, 0)
+})
+
 test('gives the same figures with GPS frames between the others', () => {
   const withGps = chirpLog({ gps: gpsFix, home: gpsHome }, [0])
   const without = chirpLog({}, [0])

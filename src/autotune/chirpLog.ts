@@ -128,6 +128,29 @@ export function chirpSampleRate(settings: ChirpSettings): number {
   return 1_000_000 / ((looptime || 125) * (pid_process_denom || 1) * interval)
 }
 
+/** Measures how often main frames came, apart from where some are missing. */
+class RateMeter {
+  private last?: number
+  private passed = 0
+  private steps = 0
+
+  readonly interrupt = () => void (this.last = undefined)
+
+  add(time: number) {
+    if (this.last !== undefined) {
+      this.passed += time - this.last
+      this.steps++
+    }
+    this.last = time
+  }
+
+  /** The rate that the header promises, unless the frames came clearly slower or faster. */
+  judge(promised: number): number {
+    const measured = (this.steps / this.passed) * 1e6
+    return Math.abs(promised - measured) / measured > 0.05 ? measured : promised
+  }
+}
+
 /** The bit of the flight modes that is set while the firmware shakes the craft. */
 const chirpMode = 1 << 6
 const axes = [0, 1, 2]
@@ -177,7 +200,7 @@ export function readChirpLog(
   bytes: Uint8Array,
   start: number,
   end: number,
-): { sysConfig: ChirpSettings; chirpData: ChirpData } {
+): { sysConfig: ChirpSettings; chirpData: ChirpData; sampleRate: number } {
   const sysConfig = readChirpLogHeader(bytes, start, end)
   checkChirpDebugMode(sysConfig)
 
@@ -197,9 +220,14 @@ export function readChirpLog(
   const scale = sysConfig.blackbox_high_resolution ? 0.1 : 1
 
   const samples = new SampleCollector()
+  const meter = new RateMeter()
   let running = false
+  parser.onDamage = meter.interrupt
+  // Only a pause matters, but one step more or less does not.
+  parser.onEvent = meter.interrupt
   parser.onFrameReady = (valid, values, marker) => {
     if (!valid) return
+    if (marker === 'I' || marker === 'P') meter.add(values[1] ?? 0)
     if (marker === 'S' && flightModes !== undefined) {
       running = ((values[flightModes] ?? 0) & chirpMode) !== 0
       if (!running) samples.close()
@@ -215,5 +243,6 @@ export function readChirpLog(
     }
   }
   parser.parseLogData()
-  return { sysConfig, chirpData: samples.finish() }
+  const sampleRate = meter.judge(chirpSampleRate(sysConfig))
+  return { sysConfig, chirpData: samples.finish(), sampleRate }
 }

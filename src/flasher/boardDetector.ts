@@ -24,8 +24,14 @@ const plain = (name: string) => name.trim().toLowerCase()
 /** A board may write its name a little differently than the build service. */
 export const isSameBoard = (one: string, other: string) => plain(one) === plain(other)
 
+/** Gives the number of the attached board, unlike that of any other. Some tell none, or only zeros. */
+async function readNumber(): Promise<string> {
+  await MSP.promise(MspCode.MSP_UID)
+  const { uid, deviceIdentifier } = useFlightControllerStore().config
+  return uid.some((word) => word !== 0) ? deviceIdentifier : ''
+}
+
 interface ReadyBoard {
-  /** Its number, unlike that of any other. */
   deviceIdentifier: string
   /** It held half of a save, and goes back to what it has stored. */
   restarts: boolean
@@ -37,13 +43,13 @@ export async function prepareBackup(
   baudRate: number,
 ): Promise<ReadyBoard | undefined> {
   let board: ReadyBoard | undefined
+  async function prepare() {
+    board = { deviceIdentifier: await readNumber(), restarts: holdsHalfSave() }
+    if (board.restarts) await MSP.promise(MspCode.MSP_REBOOT)
+  }
   try {
-    await withMspLink(path, baudRate, async () => {
-      await MSP.promise(MspCode.MSP_UID)
-      const { deviceIdentifier } = useFlightControllerStore().config
-      board = { deviceIdentifier, restarts: holdsHalfSave() }
-      if (board.restarts) await MSP.promise(MspCode.MSP_REBOOT)
-    })
+    // Whoever runs answers at once, and a new board never.
+    await withMspLink(path, baudRate, prepare, { patience: 3000 })
   } catch (error) {
     // A board that restarts takes its link with it.
     console.warn('[BOARD_DETECTOR] The link has ended:', error)
@@ -62,8 +68,7 @@ export class OtherBoardError extends Error {
 
 /** Boards of one make look alike until they are asked. Without a number, any will do. */
 export async function demandBoard(deviceIdentifier?: string): Promise<void> {
-  await MSP.promise(MspCode.MSP_UID)
-  const attached = useFlightControllerStore().config.deviceIdentifier
+  const attached = await readNumber()
   if (deviceIdentifier && attached !== deviceIdentifier) throw new OtherBoardError()
 }
 

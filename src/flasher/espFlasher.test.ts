@@ -17,7 +17,7 @@ const flash = (path = 'serial_0') =>
   })
 
 /** A loader of which one operation fails. */
-function scriptLoader(fault?: string, fits = true) {
+function scriptLoader(fault?: string, isForOther = false) {
   const step = (name: string) => {
     calls.push(name)
     if (name === fault) throw new Error(`no ${name}`)
@@ -33,7 +33,7 @@ function scriptLoader(fault?: string, fits = true) {
           step('connect')
           return 'ESP32'
         }
-        fits = () => fits
+        isForOtherChip = () => isForOther
         async write(_: Uint8Array, onProgress: (share: number) => void) {
           for (const share of [1 / 3, 1]) onProgress(share)
           step('write')
@@ -94,8 +94,8 @@ it.each(['load', 'create', 'connect', 'write', 'restart'])(
   },
 )
 
-it('leaves a chip as it was that could not start the file', async () => {
-  scriptLoader(undefined, false)
+it('leaves a chip as it was when the file is for another one', async () => {
+  scriptLoader(undefined, true)
   expect(await flash()).toBe('failed')
   expect(messages.at(-1)).toBe('INVALID firmwareFlasherEsp32OtherChip')
   expect(calls).toEqual(steps.filter((step) => step !== 'write'))

@@ -11,12 +11,15 @@ import type { FlashOutcome, FlashReport } from './flashReport'
 const logHead = '[ESP32]'
 const baudRate = 460_800
 
+/** Whether this is a browser with serial ports. No other can do it. */
+export const canFlashEsp = () => !isDesktopShell() && !isNativeShell() && 'serial' in navigator
+
 export async function flashEspBinary(
   path: string,
   image: Uint8Array,
   { flashingMessage, flashProgress }: FlashReport,
 ): Promise<FlashOutcome> {
-  if (isDesktopShell() || isNativeShell() || !('serial' in navigator)) {
+  if (!canFlashEsp()) {
     console.warn(logHead, 'Flashing takes the serial ports of a browser')
     flashingMessage(t('firmwareFlasherEsp32NotSupported'), 'INVALID')
     return 'failed'
@@ -39,7 +42,7 @@ export async function flashEspBinary(
     const chip = await loader.connect()
     console.log(logHead, 'Detected chip:', chip)
     flashingMessage(t('firmwareFlasherEsp32Detected', chip), 'NEUTRAL')
-    if (!loader.fits(image)) {
+    if (loader.isForOtherChip(image)) {
       flashingMessage(t('firmwareFlasherEsp32OtherChip', chip), 'INVALID')
       await loader.restart()
       return 'failed'

@@ -29,13 +29,16 @@ it('writes an image, and has the chip start it', async () => {
 })
 
 it.each([
-  { what: 'of its own', bytes: { 0: 0xe9, 12: 5 }, fits: true },
-  { what: 'of another chip', bytes: { 0: 0xe9, 12: 9 }, fits: false },
-  { what: 'that is no firmware', bytes: {}, fits: false },
-])('knows a file $what', async ({ bytes, fits }) => {
+  { what: 'for this chip', start: [0xe9], chip: 5, isForOther: false },
+  { what: 'for another one', start: [0xe9], chip: 9, isForOther: true },
+  { what: 'of a whole flash', start: [255, 255, 0xe9], chip: 5, isForOther: false },
+  { what: 'of the whole flash of another one', start: [255, 0xe9], chip: 0, isForOther: true },
+  { what: 'that does not say so', start: [1, 0xe9], chip: 9, isForOther: false },
+])('refuses a file $what: $isForOther', async ({ start, chip, isForOther }) => {
   const { loader } = attach()
   await loader.connect()
-  expect(loader.fits(Object.assign(new Uint8Array(16), bytes))).toBe(fits)
+  const image = Uint8Array.from([...start, ...new Uint8Array(11), chip, 0])
+  expect(loader.isForOtherChip(image)).toBe(isForOther)
   await loader.disconnect()
 })
 

@@ -28,11 +28,12 @@ export class EspLoader {
   /** Opens the port and has the chip wait for firmware. Gives what kind of chip it is. */
   connect = (): Promise<string> => this.loader.main()
 
-  /** Whether the chip could start this: what it starts begins with a fixed byte, and names its chip. */
-  fits(image: Uint8Array): boolean {
-    const { BOOTLOADER_FLASH_OFFSET: start, IMAGE_CHIP_ID: id } = this.loader.chip
+  /** Firmware begins with a fixed byte and names its chip, but not every file begins with firmware. */
+  isForOtherChip(image: Uint8Array): boolean {
+    const { IMAGE_CHIP_ID: id } = this.loader.chip
+    const start = image.findIndex((byte) => byte !== 0xff)
     // The oldest chips have no number.
-    return image[start] === 0xe9 && (id === undefined || image[start + 12] === id)
+    return id !== undefined && image[start] === 0xe9 && image[start + 12] !== id
   }
 
   /** Writes a whole image, and has the chip say what it holds then. Tells the share that is written. */

@@ -41,6 +41,14 @@ it.each([
       [4, 2],
     ],
   },
+  {
+    what: 'a stretch that is there twice',
+    lines: [record(0, 0, [1, 2, 3]), record(0, 1, [2]), record(0, 2, [3, 4])],
+    is: [
+      [0, 1, 2, 3],
+      [3, 4],
+    ],
+  },
   { what: 'remarks', lines: ['', 'made by hand', record(0, 0, [1]) + '\r'], is: [[0, 1]] },
   { what: 'a record of an unknown type', lines: [record(9, 0, [1])], is: [] },
   { what: 'a record without data', lines: [record(0, 64)], is: [] },

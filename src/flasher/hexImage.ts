@@ -88,7 +88,6 @@ function readRecords(lines: string[]): ParsedHex | undefined {
         }
         filled += count
         block.bytes += count
-        image.bytes_total += count
         break
       }
       case recordType.endOfFile:
@@ -113,10 +112,23 @@ function readRecords(lines: string[]): ParsedHex | undefined {
     const start = each.data.byteOffset
     each.data = store.subarray(start, start + each.bytes)
   }
-  image.data.sort((a, b) => a.address - b.address)
-  const isClear = image.data.every(({ address }, i) => {
-    const before = image.data[i - 1]
-    return !before || before.address + before.bytes <= address
-  })
-  return image.end_of_file && isClear ? image : undefined
+  const data = inOrder(image.data)
+  if (!image.end_of_file || !data) return undefined
+  return { ...image, data, bytes_total: data.reduce((sum, { bytes }) => sum + bytes, 0) }
+}
+
+/** Files that were joined may hold a stretch twice. Gives nothing when they differ in it. */
+function inOrder(blocks: HexBlock[]): HexBlock[] | undefined {
+  const ordered: HexBlock[] = []
+  for (const { address, data } of blocks.sort((a, b) => a.address - b.address)) {
+    const last = ordered.at(-1)
+    const repeated = last ? Math.max(0, last.address + last.bytes - address) : 0
+    const before = last?.data.subarray(address - last.address)
+    if (data.subarray(0, repeated).some((byte, i) => byte !== before?.[i])) return undefined
+    const rest = data.subarray(repeated)
+    if (rest.length > 0) {
+      ordered.push({ address: address + repeated, bytes: rest.length, data: rest })
+    }
+  }
+  return ordered
 }

@@ -75,7 +75,7 @@ export async function withMspLink<T>(
   path: string,
   baudRate: number,
   work: (isOpen: () => boolean) => Promise<T>,
-  { remember = false } = {},
+  { remember = false, patience = 10_000 } = {},
 ): Promise<T> {
   demandFreeLink()
   const board = useFlightControllerStore()
@@ -92,7 +92,7 @@ export async function withMspLink<T>(
         await Promise.race([stopped, pause(4000)])
       }
       const version = MSP.promise(MspCode.MSP_API_VERSION, undefined, { patient: true })
-      if (!(await Promise.race([version, pause(10_000)]))) throw new LinkFailure('silent')
+      if (!(await Promise.race([version, pause(patience)]))) throw new LinkFailure('silent')
       return work(isOpen)
     })
   } finally {

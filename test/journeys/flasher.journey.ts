@@ -63,13 +63,12 @@ test.describe('when the cable is pulled', () => {
 
 test('a pilot flashes an ESP board', async ({ page }) => {
   await page.addInitScript(await bundle('test/board/page/esp.ts', 'scriptedEsp'))
-  const firmware = Object.assign(anyFirmware(9000), { 0: 0xe9, 12: 5 })
   await openFlasher(page)
   await load(page, 'wren.bin', firmware)
   await flashButton(page).click()
   // A new board has nothing to back up.
-  const question = page.getByRole('dialog').filter({ hasText: 'does not answer' })
-  await question.getByRole('button', { name: 'Flash it' }).click({ timeout: 20_000 })
+  const question = page.getByRole('dialog').filter({ hasText: 'not backed up' })
+  await question.getByRole('button', { name: 'Flash it' }).click()
   await expect(result(page)).toHaveText('Programming: SUCCESSFUL')
   const [written, starts] = await page.evaluate(
     (length) => [[...esp.flash.subarray(0, length)], esp.starts] as const,

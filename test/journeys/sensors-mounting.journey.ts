@@ -121,6 +121,10 @@ test('the compass is calibrated while the craft is turned about', async ({ page,
   await expect(page.getByText('CW 90° flip', { exact: true }).last()).toBeVisible()
   const apply = page.getByRole('button', { name: 'Apply and reboot' })
   await expect(apply).toBeDisabled()
+  // The other way to save would leave the calibration out.
+  await page.getByLabel('Magnetic declination').fill('5')
+  await expect(page.getByText('Apply the magnetometer calibration first')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Save and Reboot' })).toBeDisabled()
   await page.getByRole('checkbox', { name: /within 100 km/ }).click()
   await apply.click()
   await board.waitFor(68)

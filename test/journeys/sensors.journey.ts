@@ -1,5 +1,13 @@
 import { eulerToMatrix } from '../../src/components/tabs/sensors/magnetometer/matrix'
-import { codesOf, expect, expectDisconnected, logLines, openDeviceMenu, openTab } from './boards'
+import {
+  choose,
+  codesOf,
+  expect,
+  expectDisconnected,
+  logLines,
+  openDeviceMenu,
+  openTab,
+} from './boards'
 import { mainButton, startApp, test } from './boards'
 
 const save = { name: 'Save and Reboot' }
@@ -102,17 +110,36 @@ test('live graphs are remembered, and end with the link', async ({ page, makeBoa
   await expect(mainButton(page)).toBeEnabled()
 })
 
+const compass = {
+  mounting: eulerToMatrix(0, 0, 0),
+  hardIron: { x: 100, y: -50, z: 20 },
+  softIron: { x: 1, y: 1, z: 1 },
+  inclination: 60,
+  strength: 500,
+}
+
+test('compass offsets for another alignment are only saved with it', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard({ compass })
+  await openTab(page, board, 'sensors')
+  const saveAlone = page.getByRole('button', { name: 'Save offsets' })
+  await page.getByLabel('X', { exact: true }).fill('5')
+  await expect(saveAlone).toBeEnabled()
+  await choose(page, 'Magnetometer alignment', 'CW 180°')
+  await expect(saveAlone).toBeDisabled()
+  await page.getByRole('button', save).click()
+  await board.waitFor(68)
+  const { stored } = board.settings
+  expect(stored[126]?.[2]).toBe(3)
+  expect([...(stored.mag_calibration ?? [])]).toEqual([5, 0, 216, 255, 7, 0])
+})
+
 test('a quick calibration that was left does not change the compass', async ({
   page,
   makeBoard,
 }) => {
-  const compass = {
-    mounting: eulerToMatrix(0, 0, 0),
-    hardIron: { x: 100, y: -50, z: 20 },
-    softIron: { x: 1, y: 1, z: 1 },
-    inclination: 60,
-    strength: 500,
-  }
   const board = await makeBoard({ compass, compassMs: 4000 })
   const before = [...board.settings.read('mag_calibration')]
   const stored = () => [...(board.settings.stored.mag_calibration ?? [])]
@@ -123,6 +150,8 @@ test('a quick calibration that was left does not change the compass', async ({
   await page.goto('about:blank')
   await expect.poll(stored).not.toEqual(before)
 
+  // Half a minute later.
+  await page.clock.install({ time: Date.now() + 30_000 })
   await openTab(page, board, 'sensors')
   await expect.poll(() => logLines(page)).toContainEqual(expect.stringContaining('are restored'))
   expect(stored()).toEqual(before)

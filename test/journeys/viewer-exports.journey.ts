@@ -56,8 +56,9 @@ test('a flight leaves as a table and as a track', async ({ page }) => {
     text,
   )
   expect(isValid).toBe(true)
+  // The recorder's clock runs since power-on; the first position comes soon after the begin.
   expect(text).toMatch(
-    /<trkpt lat="-33\.85\d+" lon="151\.21\d+"><ele>[\d.]+<\/ele><time>2026-05-01T12:00/,
+    /<trkseg>\s*<trkpt lat="-33\.85\d+" lon="151\.21\d+"><ele>[\d.]+<\/ele><time>2026-05-01T12:00:00/,
   )
 })
 

@@ -58,6 +58,29 @@ const misread = (from: string, to: string) =>
     Buffer.from(Buffer.from(written.bytes).toString('latin1').replace(from, to), 'latin1'),
   )
 
+test('loses no more of a header than its damaged line', () => {
+  const log = opened(misread('H Firmware revision', 'h Firmware revision'))
+  expect(log.getSysConfig()).toMatchObject({ firmwareVersion: '0.0.0', motorOutput: [158, 2047] })
+  expect(differences(written.names, written.rows, servedRows(log))).toEqual([])
+})
+
+test('keeps two flights apart when the begin of the second is damaged', () => {
+  const flights = [
+    // A crash ended it.
+    { seconds: 2, fields: quadFields, ...sides, ended: false },
+    { seconds: 5, fields: quadFields, ...sides, headers: { 'Craft name': 'Sparrow' } },
+  ].map((plan) => writeLog(plan))
+  const [first, second] = flights
+  // The first letters of its first line.
+  second?.bytes.set([0, 80, 200], 2)
+  const log = opened(joined(flights.map(({ bytes }) => bytes)))
+  expect(differences(written.names, first?.rows ?? [], servedRows(log))).toEqual([])
+  expect(log.getLogCount()).toBe(2)
+  expect(log.openLog(1)).toBe(true)
+  expect(log.getSysConfig()['Craft name']).toBe('Sparrow')
+  expect(differences(written.names, second?.rows ?? [], servedRows(log))).toEqual([])
+})
+
 test('does not count through absurd intervals', () => {
   const log = opened(misread('P interval:1/2', 'I interval:2000000000\nH P interval:1/2000000000'))
   const { I, P } = servedFrames(log)

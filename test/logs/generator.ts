@@ -33,6 +33,8 @@ export interface SideFrames {
 
 export interface LogPlan {
   seconds: number
+  /** What the recorder's clock shows when the log begins; it starts anew after 2 ** 32. */
+  start?: number
   /** The fields after the iteration and the time, which every log begins with. */
   fields: MainField[]
   slow?: SideFrames
@@ -66,7 +68,7 @@ export interface WrittenLog {
   eventRows: number[]
 }
 
-/** What the recorder's clock shows when a log begins. */
+/** When a log begins, unless its plan says otherwise. */
 export const startTime = 3_000_000
 
 /** A repeatable random source. */
@@ -86,7 +88,7 @@ const place: MainField[] = [
 ]
 
 export function writeLog(plan: LogPlan): WrittenLog {
-  const { looptime = 500, intraInterval = 32, interInterval = '1/1' } = plan
+  const { looptime = 500, intraInterval = 32, interInterval = '1/1', start = startTime } = plan
   const main = [...place, ...plan.fields]
   const sides = { S: plan.slow, G: plan.gps, H: plan.home }
   const definitions: Definitions = {
@@ -141,7 +143,7 @@ export function writeLog(plan: LogPlan): WrittenLog {
       // The recorder goes on with the next I-frame.
       const end = iteration + (pauses[0].seconds * 1e6) / looptime
       iteration = Math.ceil(end / intraInterval) * intraInterval
-      const time = startTime + iteration * looptime
+      const time = start + iteration * looptime
       recorder.writeEvent(14, [...unsigned(iteration), ...unsigned(time)])
       pausedAfter.push(rows.length - 1)
       pauses.shift()
@@ -149,8 +151,8 @@ export function writeLog(plan: LogPlan): WrittenLog {
     if (!carriesFrame(iteration)) continue
 
     // The loop is never quite punctual.
-    const time = startTime + iteration * looptime + Math.floor(3 * random())
-    const moment: Moment = { iteration, time, seconds: (time - startTime) / 1e6, random }
+    const time = start + iteration * looptime + Math.floor(3 * random())
+    const moment: Moment = { iteration, time, seconds: (time - start) / 1e6, random }
     writeEvents(moment.seconds, rows.length)
     for (const type of ['S', 'G', 'H'] as const) {
       const side = sides[type]

@@ -213,6 +213,7 @@ export function summarise(log: Uint8Array): LogSummary {
   let slow = (definitions.get('S')?.name ?? []).map(() => NaN)
   let gps = (definitions.get('G')?.name ?? []).map(() => NaN)
   let last: Place | undefined
+  let lastIntraTime = 0
   let resumed: Place | undefined
   let isValid = false
 
@@ -287,16 +288,18 @@ export function summarise(log: Uint8Array): LogSummary {
           !last ||
           (iteration >= last.iteration &&
             iteration < last.iteration + 5000 &&
-            time >= last.time &&
+            time >= lastIntraTime &&
             time < last.time + 10_000_000)
         previous = beforePrevious = values
         if (!isValid) return false
         for (let i = (last?.iteration ?? iteration) + 1; i < iteration; i++)
           if (!carriesFrame(i)) summary.absentIterations++
+        lastIntraTime = time
         break
       case 'P':
         if (last && (time > last.time + 10_000_000 || iteration > last.iteration + 5000))
           isValid = false
+        if (last && time < last.time) isValid = false
         if (!isValid) return false
         summary.absentIterations += skipped
         beforePrevious = previous
@@ -313,6 +316,7 @@ export function summarise(log: Uint8Array): LogSummary {
         return true
       default:
         last = resumed ?? last
+        lastIntraTime = resumed?.time ?? lastIntraTime
         return true
     }
     last = { iteration, time }

@@ -1,3 +1,5 @@
+import { shortPause, toPoint } from '@/logviewer/graphs/flightTrack'
+
 /** The files that a log is exported to, each as what stands before its frames, their text, and its end. */
 
 /** Frames as one block of numbers, one behind the other. */
@@ -55,20 +57,25 @@ export const gpxEnd = `
 export const gpxFields = ['time', 'GPS_coord[0]', 'GPS_coord[1]', 'GPS_altitude']
 
 export interface TrackBlock extends FrameBlock {
-  /** When the log began, in milliseconds since 1970. */
-  startTime: number
+  /** When the recorder's clock started, in milliseconds since 1970: long before the flight. */
+  clockStart: number
 }
 
-export function gpxPoints({ values, width, startTime }: TrackBlock): string {
+export function gpxPoints({ values, width, clockStart }: TrackBlock): string {
   const points: string[] = []
+  let last = Infinity
   for (let start = 0; start < values.length; start += width) {
     const [time = 0, latitude = 0, longitude = 0, altitude = 0] = values.subarray(start, start + 4)
+    // Nobody knows which way the craft flew while the recorder paused.
+    if (time - last > shortPause) points.push('</trkseg>\n<trkseg>')
+    last = time
+    const point = toPoint(latitude, longitude, altitude)
     // Before the first fix there is no position.
-    if (!latitude || !longitude) continue
-    const moment = new Date(startTime + Math.floor(time / 1000)).toISOString()
+    if (!latitude || !longitude || !point) continue
+    const moment = new Date(Math.floor(clockStart + time / 1000)).toISOString()
     points.push(
-      `<trkpt lat="${latitude / 1e7}" lon="${longitude / 1e7}">` +
-        `<ele>${altitude / 10}</ele><time>${moment}</time></trkpt>\n`,
+      `<trkpt lat="${point.latitude}" lon="${point.longitude}">` +
+        `<ele>${point.altitude}</ele><time>${moment}</time></trkpt>\n`,
     )
   }
   return points.join('')

@@ -11,7 +11,7 @@ import {
   motionFields,
 } from '../../../test/logs/craft'
 import { joined, startTime, writeLog } from '../../../test/logs/generator'
-import { altitudeColors, colourByAltitude, findHome, findTrack } from './flightTrack'
+import { altitudeColors, colourByAltitude, cutTrack, findHome, findTrack } from './flightTrack'
 import { MapGrapher } from './mapGrapher'
 
 const map = { showTrack: vi.fn(), placeCraft: vi.fn(), updateSize: vi.fn(), destroy: vi.fn() }
@@ -50,6 +50,19 @@ it('finds the whole way of a flight from the first fix on, and its home', () => 
   expect(fromHome(findHome(log) ?? { latitude: 0, longitude: 0 })).toBeLessThan(0.1)
   const bare = openLog(without.bytes)
   expect([findTrack(bare), findHome(bare)]).toEqual([[], undefined])
+})
+
+it('draws no line over a pause of the recorder', () => {
+  const pauses = [{ at: 5, seconds: 10 }]
+  const log = openLog(writeLog({ ...flight, gps: gpsFix, home: gpsHome, pauses }).bytes)
+  const parts = cutTrack(findTrack(log), () => 'blue')
+  expect(parts).toHaveLength(2)
+  for (const { points } of parts)
+    points.slice(1).forEach((point, i) => {
+      // At nine metres a second.
+      const [from, to] = [points[i] ?? point, point].map(({ latitude }) => latitude * 110_940)
+      expect(Math.abs((to ?? 0) - (from ?? 0))).toBeLessThan(5)
+    })
 })
 
 it('colours a track by seven bands of altitude, in one part each', () => {

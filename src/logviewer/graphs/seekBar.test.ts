@@ -84,3 +84,14 @@ it('draws activity, events and marks once, and the cursor at each repaint', () =
     [48.5, 0, 10, 50],
   ])
 })
+
+it('leaves out when nothing was logged', () => {
+  const { seekBar, background } = openBar()
+  seekBar.setTimeRange(0, 1000, 0)
+  seekBar.setActivityRange(0, 50)
+  seekBar.setActivity([0, 900], [50, 50], { 0: true }, [{ start: 105, end: 900 }])
+  seekBar.resize(105, 50)
+  const columns = background.given('fillRect').filter(([, y, width]) => width === 1 && y === 50)
+  const places = columns.map(([x]) => Number(x) - 2.5)
+  expect(places).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 90, 91, 92, 93, 94, 95, 96, 97, 98, 99])
+})

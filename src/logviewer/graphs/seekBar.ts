@@ -1,3 +1,4 @@
+import type { Pause } from '@/logviewer/model/chunkDirectory'
 import { binarySearchPrevious, clampValue } from '@/logviewer/model/utilities'
 import { graphTheme } from '@/logviewer/stores/drawing'
 import type { MarkedRegion } from '@/logviewer/stores/graphObjects'
@@ -8,6 +9,8 @@ interface Activity {
   times: readonly number[]
   strengths: readonly number[]
   hasEvent: Readonly<Record<number, boolean>>
+  /** When nothing was logged. */
+  pauses: readonly Pause[]
 }
 
 /** The whole log as a strip, in which a click or a drag seeks. Times are microseconds of the log. */
@@ -20,7 +23,7 @@ export class SeekBar implements MarkedRegion {
   private current = NaN
   /** What the graphs show. */
   private window = 0
-  private activity: Activity = { times: [], strengths: [], hasEvent: {} }
+  private activity: Activity = { times: [], strengths: [], hasEvent: {}, pauses: [] }
   private lowActivity = 1000
   private highActivity = 2000
   private inTime: number | null = null
@@ -78,8 +81,9 @@ export class SeekBar implements MarkedRegion {
     times: readonly number[],
     strengths: readonly number[],
     hasEvent: Readonly<Record<number, boolean>>,
+    pauses: readonly Pause[] = [],
   ) {
-    this.activity = { times, strengths, hasEvent }
+    this.activity = { times, strengths, hasEvent, pauses }
     this.isBackgroundValid = false
   }
 
@@ -157,8 +161,11 @@ export class SeekBar implements MarkedRegion {
     const { activity, cursorWidth, lowActivity, highActivity, timePerPixel } = this
     const { width, height } = this.background
     const columns: { x: number; entry: number }[] = []
+    let pause = 0
     for (let x = cursorWidth; x < width - cursorWidth; x++) {
       const time = this.min + (x - cursorWidth) * timePerPixel
+      while ((activity.pauses[pause]?.end ?? Infinity) <= time) pause++
+      if (time > (activity.pauses[pause]?.start ?? Infinity)) continue
       columns.push({ x, entry: binarySearchPrevious(activity.times, time) })
     }
     context.fillStyle = '#8d8'

@@ -8,7 +8,7 @@ import { Icon, Stroke, Style } from 'ol/style'
 import { tileLayer, toMap } from '@/shell/map/tiles'
 import { appUrl } from '@/shell/platform'
 import { degToRad } from '@/shell/utilities'
-import { colourByAltitude, type TrackPoint } from './flightTrack'
+import { colourByAltitude, cutTrack, type TrackPoint } from './flightTrack'
 
 /** A marker drawn at twice its size. */
 function createMarker(name: string, anchor: [number, number]) {
@@ -65,7 +65,7 @@ export function createTrackMap(target: HTMLElement) {
 
     /** Shows another flight, all of it. */
     showTrack(points: TrackPoint[], start: TrackPoint | undefined, isByAltitude: boolean) {
-      const parts = isByAltitude ? colourByAltitude(points) : [{ color: '#2db0e3cc', points }]
+      const parts = isByAltitude ? colourByAltitude(points) : cutTrack(points, () => '#2db0e3cc')
       track.clear()
       track.addFeatures(
         parts.map(({ color, points }) => {

@@ -125,7 +125,7 @@ export class ChunkDecoder {
 
     parser.onFrameReady = (valid, values, marker) => {
       if (marker === 'G') frame.set(values.subarray(1), firstGps)
-      else if (!valid) markGap()
+      else if (!valid) return
       else if (marker === 'S') frame.set(values, firstSlow)
       else if (marker !== 'H') {
         frame.set(values)
@@ -136,12 +136,13 @@ export class ChunkDecoder {
         giveTimes(untimed, frame[1])
       }
     }
+    parser.onDamage = markGap
     parser.onEvent = (event) => {
       if (event.event === logEventCodes.LOGGING_RESUME) markGap()
       if (!event.time) untimed.push(event)
       chunk.events.push(event)
     }
-    parser.resetDataState()
+    parser.resetDataState(directory.times[index])
     parser.setGPSHomeHistory(home)
     parser.parseLogData(directory.offsets[index], directory.offsets[index + 1] ?? this.logEnd)
 

@@ -14,6 +14,11 @@ export interface WholeLogStatistics extends LogStatistics {
   field: ValueRange[]
 }
 
+export interface Pause {
+  start: number
+  end: number
+}
+
 /**
  * Where the chunks of a log begin, and what decoding one needs to know of the frames before it.
  * Lists are indexed by chunk.
@@ -37,8 +42,10 @@ export interface IntraframeDirectory {
   hasEvent: Record<number, boolean>
   minTime?: number
   maxTime?: number
-  /** Microseconds during which logging was paused. */
+  /** Microseconds during which logging was paused, or of which damage left nothing. */
   unLoggedTime: number
+  /** When that was. */
+  pauses: Pause[]
   stats?: WholeLogStatistics
   /** Why the log cannot be opened. */
   error?: string
@@ -56,6 +63,7 @@ export const emptyDirectory = (): IntraframeDirectory => ({
   initialGPS: [],
   hasEvent: {},
   unLoggedTime: 0,
+  pauses: [],
 })
 
 /** Fills the directory of the log whose header the parser has read. */
@@ -69,7 +77,10 @@ class ChunkDirectoryBuilder {
   private readonly rcCommandScales: RcCommandScale[]
 
   private intraFrames = 0
-  private lastTime = 0
+  private lastTime?: number
+  /** From one main frame to the next. */
+  private step = 0
+  private isDamaged = false
   private slow = new Float64Array()
   private home = new Float64Array()
   private gps = new Float64Array()
@@ -98,9 +109,10 @@ class ChunkDirectoryBuilder {
   private addMainFrame(frame: Float64Array, marker: 'I' | 'P', offset: number) {
     const { directory, estimator, gyro, acc } = this
     const time = frame[1] ?? 0
-    this.lastTime = time
+    this.measure(time)
     directory.minTime ??= time
-    directory.maxTime = Math.max(directory.maxTime ?? time, time)
+    // Not the largest: damage may have led a few frames into the future.
+    directory.maxTime = time
     if (marker === 'I' && this.intraFrames++ % intraFramesPerChunk === 0) {
       directory.times.push(time)
       directory.offsets.push(offset)
@@ -115,6 +127,25 @@ class ChunkDirectoryBuilder {
       const rates = readTriple(frame, gyro)
       estimator.updateEstimatedAttitude(rates, readTriple(frame, acc), time, acc_1G, gyroScale)
     }
+  }
+
+  /** Leaves damaged stretches out of the logged time, by which the logging rate is measured. */
+  private measure(time: number) {
+    const last = this.lastTime ?? time
+    if (this.isDamaged) this.leaveOut(last + this.step, time)
+    else this.step = time - last
+    this.isDamaged = false
+    this.lastTime = time
+  }
+
+  private leaveOut(start: number, end: number) {
+    if (end <= start) return
+    this.directory.unLoggedTime += end - start
+    this.directory.pauses.push({ start, end })
+  }
+
+  readonly onDamage = () => {
+    this.isDamaged = true
   }
 
   private addActivity(frame: Float64Array) {
@@ -136,8 +167,10 @@ class ChunkDirectoryBuilder {
     const chunk = directory.times.length - 1
     if (chunk >= 0) directory.hasEvent[chunk] = true
     if (event === logEventCodes.LOG_END) this.sawEnd = true
-    if (event === logEventCodes.LOGGING_RESUME && this.lastTime)
-      directory.unLoggedTime += data.currentTime - this.lastTime
+    if (event === logEventCodes.LOGGING_RESUME && this.lastTime) {
+      this.leaveOut(this.lastTime, data.currentTime)
+      this.lastTime = data.currentTime
+    }
   }
 
   /** Completes the directory when the log has been read, as far as that was possible. */
@@ -171,6 +204,7 @@ export function buildIntraframeDirectory(
   const builder = new ChunkDirectoryBuilder(parser)
   parser.onFrameReady = builder.onFrameReady
   parser.onEvent = builder.onEvent
+  parser.onDamage = builder.onDamage
   try {
     parser.parseLogData()
     return builder.finish()

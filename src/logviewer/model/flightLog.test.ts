@@ -74,6 +74,7 @@ test('marks where frames are missing and leaves pauses out of the length', () =>
   ])
   expect(wholeLog(log).map(({ gapStartsHere }) => gapStartsHere)).toEqual([{ 1: true, 2: true }])
   expect(log.getActualLoggedTime()).toBe(2_003_000 - 2_000_000)
+  expect(log.getActivitySummary().pauses).toEqual([{ start: 2000, end: 2_002_000 }])
 })
 
 test('brings stick commands to microseconds, in frames and ranges', () => {

@@ -15,7 +15,7 @@ const logRateTolerance = 0.05
 
 type ActivitySummary = Pick<
   IntraframeDirectory,
-  'times' | 'avgThrottle' | 'maxMotorDiff' | 'maxRC' | 'hasEvent'
+  'times' | 'avgThrottle' | 'maxMotorDiff' | 'maxRC' | 'hasEvent' | 'pauses'
 >
 
 /**

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { LogConversions } from './conversions'
 import { LogParser } from './logParser'
 import { smallLog, textBytes } from '../../../test/logs/smallLog'
 
@@ -70,6 +71,11 @@ test('starts every log from the defaults and tells them from what the header set
     vbatref: 4095,
   })
   expect(Object.keys(config)).toEqual(['Product', 'looptime', 'apiVersion'])
+})
+
+test('knows the scale of the gyro without its line', () => {
+  const config = settingsOf({ 'Firmware revision': 'Dravolinex 4.5.0 (abc) STM32F7X2' })
+  expect(new LogConversions(config).gyroRawToDegreesPerSecond(300)).toBeCloseTo(300)
 })
 
 test('keeps what it does not know, whatever its name', () => {

@@ -4,7 +4,7 @@ import { predictors } from './frameDecoder'
 import { headerNameAliases } from './headerNameAliases'
 import { settingLines } from './headerSettings'
 import { createSysConfig, type SysConfig } from './settings'
-import { wholeNumber } from './utilities'
+import { isFirmwareAtLeast, wholeNumber } from './utilities'
 
 /** The fields of one type of frame. */
 export interface FrameDefinition {
@@ -29,18 +29,34 @@ export const createHeader = (): LogHeader => ({
   dataVersion: 2,
 })
 
+/** In radians per microsecond. */
+const degreesPerSecond = (Math.PI / 180) * 0.000001
+
 const lineFeed = 0x0a
 const space = 0x20
 const headerMarker = 0x48
 const frameMarkers = Array.from('IPGSE', (marker) => marker.charCodeAt(0))
 const maxLineLength = 1024
 
+/** Where the next line begins if only text lies before it, as behind the damaged begin of a line. */
+function findNextLine({ data, pos, end }: LogByteStream): number | undefined {
+  let stop = pos
+  while (stop < end && (data[stop] ?? 0) >= space) stop++
+  const isFollowed = data[stop + 1] === headerMarker && data[stop + 2] === space
+  return data[stop] === lineFeed && isFollowed ? stop + 1 : undefined
+}
+
 /** Gives the header's lines and leaves the stream at the first frame. */
 function* readLines(stream: LogByteStream): Generator<{ name: string; value: string }> {
   const { data, end } = stream
   while (stream.pos < end) {
     const byte = data[stream.pos] ?? 0
-    if (frameMarkers.includes(byte)) return
+    if (frameMarkers.includes(byte)) {
+      const next = findNextLine(stream)
+      if (next === undefined) return
+      stream.pos = next
+      continue
+    }
     if (byte !== headerMarker || data[stream.pos + 1] !== space) {
       stream.pos++
       continue
@@ -116,6 +132,9 @@ export function readHeader(stream: LogByteStream, header: LogHeader) {
   const { sysConfig, frameDefs } = header
   const { firmwareType, firmwareVersion } = sysConfig
   sysConfig.apiVersion = apiVersionForFirmware(firmwareType, firmwareVersion)
+  // The scale of these gyros is always the same, also when its line was lost.
+  if (!Object.hasOwn(sysConfig, 'gyroScale') && isFirmwareAtLeast(sysConfig, '4.0.0'))
+    sysConfig.gyroScale = degreesPerSecond
 
   frameDefs.I = requireDefinition('I', frameDefs.I)
   // Inter frames carry the same fields; their own lines only say how those are written.

@@ -45,14 +45,35 @@ export class LogIndex {
   }
 }
 
-/** Where each log begins, and the end of the file. */
-function findLogs(data: Uint8Array): number[] {
+/** Every header has this line once. */
+const fieldsLine = new TextEncoder().encode('\nH Field I name:')
+
+function findAll(data: Uint8Array, pattern: Uint8Array): number[] {
   const stream = new LogByteStream(data)
   const offsets: number[] = []
   for (;;) {
-    const offset = stream.nextOffsetOf(FLIGHT_LOG_START_MARKER)
-    if (offset === -1) return [...offsets, data.length]
+    const offset = stream.nextOffsetOf(pattern)
+    if (offset === -1) return offsets
     offsets.push(offset)
-    stream.pos = offset + FLIGHT_LOG_START_MARKER.length
+    stream.pos = offset + pattern.length
   }
+}
+
+const isText = (byte = 0) => (byte >= 0x20 && byte < 0x7f) || byte === 0x0a
+
+/** Where each log begins, and the end of the file. */
+function findLogs(data: Uint8Array): number[] {
+  const begins = findAll(data, FLIGHT_LOG_START_MARKER)
+  const headers = findAll(data, fieldsLine)
+  // Without its first line a flight would pass for the end of the one before.
+  const damaged = headers.filter((header, i) => {
+    const before = headers[i - 1] ?? -1
+    return !begins.some((begin) => begin > before && begin < header)
+  })
+  for (const header of damaged) {
+    let begin = header
+    while (begin > 0 && isText(data[begin - 1])) begin--
+    begins.push(begin)
+  }
+  return [...begins.sort((a, b) => a - b), data.length]
 }

@@ -33,6 +33,8 @@ export type FrameListener = (
 export class LogParser {
   onFrameReady?: FrameListener
   onEvent?: (event: LogEvent) => void
+  /** Hears where damage begins: main frames are missing from there to the next valid one. */
+  onDamage?: () => void
   stats: LogStatistics = createStatistics()
   private readonly stream: LogByteStream
   private header = createHeader()
@@ -71,9 +73,9 @@ export class LogParser {
     }
   }
 
-  /** Forgets the frames read so far, to go on anywhere else in the log. */
-  resetDataState() {
-    this.main.reset()
+  /** Forgets the frames read so far, to go on anywhere else in the log, at about this time. */
+  resetDataState(time = 0) {
+    this.main.reset(time)
     this.setGPSHomeHistory([])
   }
 
@@ -110,7 +112,7 @@ export class LogParser {
         if (!complete || size > maxFrameSize) {
           ofType.corruptCount++
           stats.totalCorruptFrames++
-          main.valid = false
+          this.breakChain()
           pending = undefined
           stream.pos = offset + 1
           stream.eof = false
@@ -123,9 +125,14 @@ export class LogParser {
       offset = stream.pos - 1
       pending = marker && this.readFrame(marker) ? marker : undefined
       ranOut = stream.eof
-      if (!pending) main.valid = false
+      if (!pending) this.breakChain()
     }
     stats.totalBytes += end - start
+  }
+
+  private breakChain() {
+    this.main.valid = false
+    this.onDamage?.()
   }
 
   /** Reads the frame behind a marker; false when the log has no frames of this type. */
@@ -149,14 +156,19 @@ export class LogParser {
       const { event } = this
       stats.count(event !== undefined, size)
       if (!event) return
-      if (event.event === logEventCodes.LOGGING_RESUME)
-        this.main.resume(event.data.logIteration, event.data.currentTime)
+      if (event.time) event.time = this.main.continueClock(event.time)
+      if (event.event === logEventCodes.LOGGING_RESUME) {
+        const { data } = event
+        data.currentTime = this.main.continueClock(data.currentTime)
+        this.main.resume(data.logIteration, data.currentTime)
+      }
       this.onEvent?.(event)
       return
     }
     const frame = this.decoders[marker]?.frame
     if (!frame) return
     const valid = this.accept(marker, frame)
+    if (!valid && marker !== 'G') this.onDamage?.()
     stats.count(valid, size, frame)
     this.onFrameReady?.(valid, frame, marker, offset)
   }

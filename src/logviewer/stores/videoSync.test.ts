@@ -44,6 +44,21 @@ it.each([
   expect(invalidateGraph).toHaveBeenCalledTimes(redraw ? 1 : 0)
 })
 
+it('keeps where each log begins in each video', () => {
+  const playback = usePlaybackStore()
+  const open = (log: string, index: number, video: string) => {
+    playback.currentOffsetCache = { log, index, video }
+    videoSync.recallVideoOffset()
+    return playback.videoOffset
+  }
+  playback.offsetCache = [{ log: 'a.bbl', index: 1, video: 'x.mp4', offset: 3 }]
+  expect(open('a.bbl', 0, 'x.mp4')).toBe(0)
+  videoSync.applyVideoOffset(7.5, false)
+  expect(open('a.bbl', 1, 'x.mp4')).toBe(3)
+  expect(open('a.bbl', 1, 'y.mp4')).toBe(0)
+  expect(open('a.bbl', 0, 'x.mp4')).toBe(7.5)
+})
+
 it('passes the export marks to seek bar and graphs', () => {
   const seekBar = { setInTime: vi.fn(), setOutTime: vi.fn() }
   useGraphStore().seekBar = seekBar as unknown as SeekBar

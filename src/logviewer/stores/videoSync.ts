@@ -32,11 +32,26 @@ export function seekVideo(seconds: number) {
   syncLogTimeToVideo()
 }
 
+/** The offsets of the open log in the open video, of those that are kept, and of all others. */
+function sortOffsets() {
+  const { offsetCache, currentOffsetCache: open } = usePlaybackStore()
+  const isOwn = ({ log, index, video }: typeof open) =>
+    log === open.log && index === open.index && video === open.video
+  return { own: offsetCache.filter(isOwn), others: offsetCache.filter((kept) => !isOwn(kept)) }
+}
+
 /** Sets the position in the video, in seconds, at which the log begins. */
 export function applyVideoOffset(offset: number, redraw: boolean) {
-  usePlaybackStore().videoOffset = offset
+  const playback = usePlaybackStore()
+  playback.videoOffset = offset
+  playback.offsetCache = [...sortOffsets().others, { ...playback.currentOffsetCache, offset }]
   useAppStore().videoOffsetDisplay = (offset >= 0 ? '+' : '') + offset.toFixed(3)
   if (redraw) useGraphStore().invalidateGraph?.()
+}
+
+/** Another log begins elsewhere in the video, and the same log elsewhere in another video. */
+export function recallVideoOffset() {
+  applyVideoOffset(Number(sortOffsets().own.at(-1)?.offset ?? 0), true)
 }
 
 function drawMark(draw: (region: MarkedRegion) => void) {

@@ -21,6 +21,6 @@ export function showActivity() {
   if (!flightLog || !seekBar) return
   const summary = flightLog.getActivitySummary()
   seekBar.setActivityRange(...getActivityRange(flightLog, seekBarMode))
-  seekBar.setActivity(summary.times, summary[seekBarMode], summary.hasEvent)
+  seekBar.setActivity(summary.times, summary[seekBarMode], summary.hasEvent, summary.pauses)
   seekBar.repaint()
 }

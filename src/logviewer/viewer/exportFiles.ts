@@ -133,13 +133,14 @@ export const exportGpxFile = (log: FlightLog, logFileName: string) =>
     const fieldNames = log.getMainFieldNames()
     const columns = gpxFields.map((name) => fieldNames.indexOf(name))
     const hasTrack = !columns.slice(0, 3).includes(-1)
-    const startTime = Date.parse(String(log.getSysConfig()['Log start datetime']))
-    if (hasTrack && isNaN(startTime)) throw new Error('The log does not say when it began')
+    const began = Date.parse(String(log.getSysConfig()['Log start datetime']))
+    if (hasTrack && isNaN(began)) throw new Error('The log does not say when it began')
     await append(gpxHead)
     const worker = new Worker(new URL('../exports/gpx-export-worker.ts', import.meta.url), {
       type: 'module',
     })
-    if (hasTrack) await writeFrames(worker, log, columns, append, { startTime })
+    const clockStart = began - log.getMinTime() / 1000
+    if (hasTrack) await writeFrames(worker, log, columns, append, { clockStart })
     await append(gpxEnd)
   })
 

@@ -1,8 +1,6 @@
 import { useAppStore } from '@/logviewer/stores/app'
 import { ConfigDefaultsLoader, loadConfigFile } from '@/logviewer/stores/configurationFiles'
 import { useGraphStore } from '@/logviewer/stores/graph'
-import { usePlaybackStore } from '@/logviewer/stores/playback'
-import { applyVideoOffset } from '@/logviewer/stores/videoSync'
 import { errorText } from '@/shell/errorText'
 import { pause } from '@/shell/pause'
 import { openLogFile } from './openLog'
@@ -52,15 +50,6 @@ async function readViewerFile(file: File) {
   }
 }
 
-/** Offsets that were kept for this very log and video. */
-function applyKeptOffset() {
-  const { offsetCache, currentOffsetCache: open } = usePlaybackStore()
-  const kept = offsetCache.findLast(
-    ({ log, index, video }) => log === open.log && index === open.index && video === open.video,
-  )
-  if (kept) applyVideoOffset(Number(kept.offset), true)
-}
-
 /** Takes logs, videos, workspaces and configuration dumps, and puts each where it belongs. */
 export function loadFiles(files: Iterable<File>) {
   for (const file of files) {
@@ -69,5 +58,4 @@ export function loadFiles(files: Iterable<File>) {
     else if (kind === 'video') loadVideoFile(file)
     else void loadWorkspacesFile(file)
   }
-  applyKeptOffset()
 }

@@ -9,6 +9,7 @@ import { usePlaybackStore } from '@/logviewer/stores/playback'
 import { useSettingsStore } from '@/logviewer/stores/settings'
 import {
   getVideoElement,
+  recallVideoOffset,
   seekVideo,
   setVideoInTime,
   setVideoOutTime,
@@ -100,6 +101,7 @@ function showLog(log: FlightLog) {
   store.activeLogIndex = log.getLogIndex()
   store.hasLog = true
   usePlaybackStore().currentOffsetCache.index = log.getLogIndex()
+  recallVideoOffset()
   useSettingsStore().userSettings.analyserSampleRate = log.getBlackboxRate() ?? 2000
 
   graph.graphConfig ??= GraphConfig.getExampleGraphConfigs(log, ['Motors', 'Gyros'])

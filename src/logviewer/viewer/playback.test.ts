@@ -89,6 +89,16 @@ it.each([
   expect(usePlaybackStore().isPlaying).toBe(false)
 })
 
+it('steps through all frames of the log, and not beyond them', () => {
+  const walk = (step: typeof playback.logJumpBack) =>
+    Array.from({ length: 5 }, () => {
+      step(undefined, true)
+      return playhead()
+    })
+  expect(walk(playback.logJumpForward)).toEqual([10.5, 11, 12, 13, 13])
+  expect(walk(playback.logJumpBack)).toEqual([12, 11, 10.5, 10, 10])
+})
+
 it('goes back to the zoom before, and refuses what is no zoom', () => {
   const graph = useGraphStore()
   for (const [percent, expected] of [

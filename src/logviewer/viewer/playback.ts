@@ -6,6 +6,7 @@ import { usePlaybackStore } from '@/logviewer/stores/playback'
 import {
   applyVideoOffset,
   getVideoElement,
+  recallVideoOffset,
   requireLoadedFlightLog,
   seekVideo,
   syncLogTimeToVideo,
@@ -106,11 +107,16 @@ export function setCurrentBlackboxTime(time: number) {
   invalidateGraph()
 }
 
-/** The time of the logged frame beside the playhead; nothing at the ends of a chunk. */
-function frameStepTime(direction: 1 | -1): number | undefined {
-  const log = useBlackboxLogStore()
-  const frames = log.flightLog?.getCurrentFrameAtTime(log.currentBlackboxTime)
-  return (direction < 0 ? frames?.previous : frames?.next)?.[1]
+/** The time of the logged frame beside the playhead, which stays where there is none. */
+function frameStepTime(direction: 1 | -1): number {
+  const { flightLog, currentBlackboxTime: now } = useBlackboxLogStore()
+  // Frames are looked up by chunk, so at the ends of one the next must be asked.
+  const { previous, current, next } = flightLog?.getCurrentFrameAtTime(now) ?? {}
+  const found =
+    direction > 0
+      ? (next?.[1] ?? flightLog?.getActivitySummary().times.find((start) => start > now))
+      : (previous?.[1] ?? flightLog?.getFrameAtTime((current?.[1] ?? now) - 1)?.[1])
+  return found ?? now
 }
 
 /** Jumps by a share of what the graphs show, by one frame, or by a tenth of a second. */
@@ -123,8 +129,9 @@ function jumpBy(direction: 1 | -1, fraction?: number, byFrame = false) {
     const videoStep = byFrame ? videoFrame : step
     seekVideo(getVideoElement().currentTime + (direction * videoStep) / 1_000_000)
   } else {
-    const frameTime = byFrame ? frameStepTime(direction) : undefined
-    setCurrentBlackboxTime(frameTime ?? log.currentBlackboxTime + direction * step)
+    setCurrentBlackboxTime(
+      byFrame ? frameStepTime(direction) : log.currentBlackboxTime + direction * step,
+    )
   }
   setGraphState(0)
 }
@@ -210,6 +217,7 @@ export function loadVideoFile(file: File) {
   const log = useBlackboxLogStore()
   const playback = usePlaybackStore()
   playback.currentOffsetCache.video = file.name
+  recallVideoOffset()
   // Until this one can be played, the log goes on without a video.
   log.isVideoLoaded = false
   if (log.videoURL) URL.revokeObjectURL(log.videoURL)

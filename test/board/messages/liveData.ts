@@ -3,6 +3,7 @@ import {
   eulerToMatrix,
   transpose,
   type Angles,
+  type Matrix,
   type Vector,
 } from '../../../src/components/tabs/sensors/magnetometer/matrix'
 import { isAtLeast } from '../../../src/shell/versions'
@@ -40,17 +41,22 @@ function mounted({ settings, options }: Board): [mounting: Angles, alignment: An
 }
 const attitudeOf = (board: Board) => reported(board.options.attitude(board.now), ...mounted(board))
 
-function compassOf({ settings, options, now }: Board): Vector {
-  if (!options.compass) return { x: 0, y: 0, z: 0 }
+/** How the board turns what its compass feels. */
+export function compassTurn({ settings, options }: Board): Matrix {
   const alignment = settings.read(126)
   const [roll = 0, pitch = 0, yaw = 0] = [5, 7, 9].map((at) => readS16(alignment, at) / 10)
-  let matrix = magAlignmentMatrix(alignment[2] ?? 0, { roll, pitch, yaw })
+  const matrix = magAlignmentMatrix(alignment[2] ?? 0, { roll, pitch, yaw })
+  if (!matrix) return eulerToMatrix(0, 0, 0)
   // Older firmware turns by the inverse of custom angles.
-  if (matrix && alignment[2] === 9 && !isAtLeast(options.firmware, '2026.6.0'))
-    matrix = transpose(matrix)
+  const isInverse = alignment[2] === 9 && !isAtLeast(options.firmware, '2026.6.0')
+  return isInverse ? transpose(matrix) : matrix
+}
+
+function compassOf(board: Board): Vector {
+  const { settings, options, now } = board
+  if (!options.compass) return { x: 0, y: 0, z: 0 }
   const [x = 0, y = 0, z = 0] = [0, 2, 4].map((at) => readS16(settings.read('mag_calibration'), at))
-  const unturned = eulerToMatrix(0, 0, 0)
-  return magneticField(options.attitude(now), options.compass, matrix ?? unturned, { x, y, z })
+  return magneticField(options.attitude(now), options.compass, compassTurn(board), { x, y, z })
 }
 
 const each = ({ x, y, z }: Vector, scale: number) =>

@@ -1,9 +1,9 @@
-import { magAlignmentMatrix } from '../../../src/components/tabs/sensors/magnetometer/alignment'
 import { times } from '../../../src/components/tabs/sensors/magnetometer/matrix'
 import { u16 } from '../bytes'
 import type { Options } from '../core'
 import { copyTo } from '../setCommands'
 import type { Handler, Setting, Subject } from '../state'
+import { compassTurn } from './liveData'
 
 const turns = ['CW0', 'CW90', 'CW180', 'CW270']
 const alignments = ['DEFAULT', ...turns, ...turns.map((turn) => `${turn}FLIP`), 'CUSTOM']
@@ -19,14 +19,15 @@ const uncalibrated = 1
 const calibrating = 1 << 4 // of the second byte of the reasons not to arm
 
 /** Takes its time, and then has found what the craft itself adds to the field. It keeps that for good. */
-const calibrateCompass: Handler = (_, { settings, options: { compass, compassMs } }) => {
+const calibrateCompass: Handler = (_, board) => {
+  const { settings, options } = board
+  const { compass, compassMs } = options
   if (!compass) return false
   const reasons = settings.read(150).subarray(20)
   reasons[1] = (reasons[1] ?? 0) | calibrating
   setTimeout(() => {
     reasons[1] = (reasons[1] ?? 0) & ~calibrating
-    const alignment = magAlignmentMatrix(settings.read(126)[2] ?? 0, null)
-    const { x, y, z } = alignment ? times(alignment, compass.hardIron) : compass.hardIron
+    const { x, y, z } = times(compassTurn(board), compass.hardIron)
     settings.read('mag_calibration').set([x, y, z].flatMap(u16))
     settings.save()
   }, compassMs)

@@ -2,6 +2,7 @@ import { DeviceHandler } from '@/connection/deviceHandler'
 import type { DeviceDescription } from '@/connection/deviceHandler'
 import { backUp } from '@/flasher/backup'
 import { prepareBackup } from '@/flasher/boardDetector'
+import { canFlashEsp } from '@/flasher/espFlasher'
 import type { FlashReport } from '@/flasher/flashReport'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -23,7 +24,6 @@ async function findAgain(board: DeviceDescription): Promise<string | undefined> 
   return undefined
 }
 
-/** A new board with an ESP chip has a serial port, too, and nothing to tell. */
 const confirmNoBackup = (state: FlasherState) =>
   ask(state, {
     title: t('warningTitle'),
@@ -45,7 +45,9 @@ export async function backUpFirst(
 ): Promise<AttachedBoard | undefined> {
   const { backupOnFlash } = getConfig('backupOnFlash', 1)
   const board = DeviceHandler.describeDevice(path)
-  if (!board || isAndroidShell() || ![1, 2].includes(backupOnFlash)) return { path }
+  const isEsp = state.firmware?.type === 'BIN'
+  const canFlash = !isEsp || canFlashEsp()
+  if (!board || !canFlash || isAndroidShell() || ![1, 2].includes(backupOnFlash)) return { path }
   if (backupOnFlash === 2) {
     const wanted = await ask(state, {
       title: t('firmwareFlasherRemindBackupTitle'),
@@ -58,18 +60,22 @@ export async function backUpFirst(
   progress.flashingMessage(t('firmwareFlasherBackingUp'), 'NEUTRAL')
   const { selectedBauds } = DeviceHandler.devicePicker
   const ready = await prepareBackup(path, selectedBauds)
-  const isSilentEsp = !ready && state.firmware?.type === 'BIN'
-  if (isSilentEsp && (await confirmNoBackup(state))) return { path }
   const from = ready?.restarts ? await findAgain(board) : path
-  const backup = from && !isSilentEsp ? await backUp(from, selectedBauds) : undefined
+  // An ESP chip has the same port while it waits for its first firmware. It has nothing to tell then.
+  const backup = from && (ready || !isEsp) ? await backUp(from, selectedBauds) : undefined
   if (!backup) {
+    if (isEsp && (await confirmNoBackup(state))) {
+      return { path: DeviceHandler.findDescribedDevice(board)?.path ?? path }
+    }
     progress.flashingMessage(t('firmwareFlasherCanceledBackup'), 'INVALID')
+    state.backup = former
     return undefined
   }
   const deviceIdentifier = ready?.deviceIdentifier
   // Since it was flashed, the board may hold nothing but defaults.
   const isFlashedAgain = deviceIdentifier && former?.board.deviceIdentifier === deviceIdentifier
-  state.backup = isFlashedAgain ? former : { ...backup, board: { ...board, deviceIdentifier } }
+  const kept = isFlashedAgain ? former : backup
+  state.backup = { ...kept, board: { ...board, deviceIdentifier } }
   const { file } = backup
   writeAppLog(i18n.getMessage('firmwareFlasherBackupKept', { file }), { quiet: true })
   const again = await findAgain(board)

@@ -9,6 +9,7 @@ import { dfuFlasher } from '@/flasher/dfu/dfuFlasher'
 import type { FlashOutcome } from '@/flasher/flashReport'
 import { rebootToBootloader } from '@/flasher/rebootToBootloader'
 import { useConnectionStore } from '@/shell/connection'
+import { useLogStore } from '@/shell/log/store'
 import { setConfig } from '@/shell/settings'
 import { createFlasherState } from './flasherState'
 import type { FlasherState } from './flasherState'
@@ -140,16 +141,19 @@ it('has the browser ask before it closes the page, as long as it flashes', async
   expect(closes()).toBe(true)
 })
 
-it.each([
-  { what: 'too little room', loadFirmware: load },
-  {
-    what: 'no room',
-    loadFirmware: () =>
-      processFile(state, hexFile([{ address: start, data: anyFirmware(64) }]), 'old.hex'),
-  },
-])('flashes firmware with $what for a configuration only without it', async ({ loadFirmware }) => {
-  setBoardConfig(state, ['#'.repeat(64)], 'mine.txt')
-  loadFirmware()
+it('flashes firmware that takes no configuration, and says that it is left out', async () => {
+  setBoardConfig(state, ['# mine'], 'mine.txt')
+  processFile(state, hexFile([{ address: start, data: anyFirmware(64) }]), 'new.hex')
+  const connect = run('success')
+  await flashFirmware(state)
+  expect(connect).toHaveBeenCalledTimes(1)
+  const failures = useLogStore().entries.filter(({ failure }) => failure)
+  expect(failures.map(({ message }) => message)).toEqual(['firmwareFlasherConfigLeftOut'])
+})
+
+it('does not flash half of what was asked for, but all of it without the rest', async () => {
+  load()
+  setBoardConfig(state, ['#'.repeat(64)])
   const connect = run('success')
   await flashFirmware(state)
   expect(connect).not.toHaveBeenCalled()

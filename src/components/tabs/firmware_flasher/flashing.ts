@@ -161,7 +161,11 @@ function withConfig(
     console.log(logHead, 'Firmware does not support custom defaults.')
     clearBoardConfig(state)
     // Newer firmware brings the defaults of its board along, but not the file of a pilot.
-    return configFilename ? undefined : { image: plain }
+    if (configFilename) {
+      const text = i18n.getMessage('firmwareFlasherConfigLeftOut', { file: configFilename })
+      writeAppLog(text, { failure: true })
+    }
+    return { image: plain }
   } catch (error) {
     console.error(logHead, 'Flashing failed:', error)
     clearBoardConfig(state)

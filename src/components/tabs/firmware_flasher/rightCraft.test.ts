@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { watch } from 'vue'
 import { anyFirmware, hexFile } from '../../../../test/board/chip/hexFile'
 import { serial as port } from '../../../../test/board/computerPort'
 import { createBoard } from '../../../../test/board/core'
@@ -25,16 +26,20 @@ import { processFile } from './loadFirmware'
 import { canRestore, handleRestoreBackup } from './restoreBackup'
 
 vi.mock('@/connection/serial', () => import('../../../../test/board/computerPort'))
+vi.mock('@/flasher/espFlasher', () => ({
+  canFlashEsp: () => true,
+  flashEspBinary: async () => 'success',
+}))
 const dialogs = { showYesNo: async () => true, showWait: () => ({ close() {} }), openInfo: vi.fn() }
 vi.mock('@/shell/dialogs/useDialog', () => ({ useDialog: () => dialogs }))
 
 const [owl, robin] = ['set align_mag = CW180', 'set align_mag = CW90']
 let state: FlasherState
 
-/** A craft with a number and a setting of its own. */
+/** A craft with a setting of its own and a number, of which 0 is none. */
 async function makeCraft(number: number, setting: string): Promise<Board> {
   const board = await createBoard()
-  board.settings.read(160)[0] = number
+  board.settings.read(160).fill(number)
   board.firmware.commands.set?.(setting.slice(4), board)
   board.settings.save()
   board.on('request', ({ code, payload }) => {
@@ -54,7 +59,9 @@ function flashWith(outcome: FlashOutcome) {
   return vi.spyOn(dfuFlasher, 'connect').mockImplementation(async (_, __, { flashingMessage }) => {
     if (outcome === 'success') flashingMessage('done', 'VALID')
     // New firmware starts with its own defaults.
+    const number = port.board?.settings.read(160) ?? []
     port.board?.firmware.commands.defaults?.('nosave', port.board)
+    port.board?.settings.read(160).set(number)
     port.board?.settings.save()
     port.board?.plugIn()
     return outcome
@@ -154,9 +161,49 @@ it('gives back what the craft had before the first flash, however many it takes'
   flashWith('success')
   await flashFirmware(state)
   expect(await settingOf(board)).toEqual([])
+  vi.mocked(fileAccess.pickSaveFile).mockRejectedValueOnce(new DOMException('', 'AbortError'))
+  await flashFirmware(state)
+  expect(state.lastFlashResult?.text).toBe('firmwareFlasherCanceledBackup')
+  await settingOf(board)
   await flashFirmware(state)
   await handleRestoreBackup(state)
   expect(await settingOf(board)).toEqual([owl])
+})
+
+it('takes two boards without numbers for two', async () => {
+  port.board = await make(0, owl)
+  const other = await make(0, robin)
+  flashWith('success')
+  await flashFirmware(state)
+  port.board = other
+  await flashFirmware(state)
+  expect(state.backup?.settings).toContain(robin)
+})
+
+it.each([
+  { what: 'that runs', isNew: false },
+  { what: 'that is new', isNew: true },
+])('flashes an ESP board $what', async ({ isNew }) => {
+  const board = (port.board = await make(1, owl))
+  if (isNew) board.receive = () => {}
+  processFile(state, anyFirmware(100), 'mine.bin')
+  const asked: string[] = []
+  watch(
+    () => state.question,
+    (question) => {
+      if (question) asked.push(question.text)
+      question?.answer(true)
+    },
+  )
+  const begin = Date.now()
+  await flashFirmware(state)
+  expect([state.lastOutcome, asked]).toEqual([
+    'success',
+    isNew ? ['firmwareFlasherConfirmNoBackup'] : [],
+  ])
+  expect(state.backup === null).toBe(isNew)
+  // Nobody waits long for a board that has nothing to tell.
+  expect(Date.now() - begin).toBeLessThan(5000)
 })
 
 it('gives settings back after a flash that took two attempts', async () => {

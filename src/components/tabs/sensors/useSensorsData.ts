@@ -1,6 +1,12 @@
 import { computed, shallowRef } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
-import { forgetChanges, unsavedSettings } from '@/msp/board/memory'
+import {
+  forgetChanges,
+  holdsHalfSave,
+  isSaveBlocked,
+  noteChange,
+  unsavedSettings,
+} from '@/msp/board/memory'
 import { getSensorTypes } from '@/msp/cli/sensorNames'
 import type { SensorTypes } from '@/msp/cli/sensorNames'
 import { useConnectionStore } from '@/shell/connection'
@@ -43,6 +49,8 @@ export function useSensorsData() {
   const tab = useSettingsTab({
     content: 'sensor config',
     async load() {
+      // The rest of half a save was on the screen: nobody knows which offsets go with which alignment.
+      if (holdsHalfSave() && !isSaveBlocked('sensors')) noteChange('mixed')
       await loadSensorsData()
       loaded.value = readSettings(board)
       types.value = await getSensorTypes()
@@ -68,16 +76,16 @@ export function useSensorsData() {
   })
 
   /** Gives what was there before. */
-  function show({ alignment, declination, offsets }: FoundCalibration): FoundCalibration {
+  function show({ alignment, declination, offsets }: Partial<FoundCalibration>) {
     const { sensorAlignment, magDeclination } = tab.settings.value
     const before = {
       alignment: { ...sensorAlignment },
       declination: magDeclination,
-      offsets: { ...magOffsets.chosen },
+      offsets: magOffsets.given,
     }
     Object.assign(sensorAlignment, alignment)
     if (declination !== undefined) tab.settings.value.magDeclination = declination
-    magOffsets.chosen = { ...offsets }
+    magOffsets.given = offsets
     return before
   }
 

@@ -44,7 +44,7 @@ const tabs = {
     const edit = () => {
       tab.settings.value.boardAlignment.yaw = 77
       // It goes by the command line.
-      tab.magOffsets.chosen.x = 55
+      tab.magOffsets.chosen = { x: 55, y: 0, z: 0 }
     }
     return { ...tab, edit }
   },

@@ -5,6 +5,7 @@ import { groupHeaders, listGroups } from './groups'
 import { headerPanes, panesAsText } from './panes'
 
 const ours = { firmwareType: 3, firmwareVersion: '4.4.0' }
+const newest = { ...ours, firmwareVersion: '2025.12.0' }
 const valueOf = (settings: object, pane: string, name: string, hidden: string[] = []) =>
   headerPanes(settings as Record<string, unknown>, hidden)
     .flatMap((each) => (each.name === pane && each.kind === 'params' ? each.rows : []))
@@ -19,6 +20,11 @@ test.each([
   ],
   [{ ...ours, anti_gravity_gain: 3500 }, 'PID Controller', 'AG Gain', '3500'],
   [{ ...ours, rates: [70, 70, 70] }, 'Rates', 'Roll Rate', '0.70'],
+  [{ ...ours, rates_type: 3, rates: [67, 67, 67] }, 'Rates', 'Roll Rate', '670'],
+  [{ ...ours, rates_type: 3, rc_rates: [7, 7, 7] }, 'Rates', 'RC Roll Rate', '70'],
+  [{ ...ours, rates_type: 4, rc_rates: [120, 7, 7] }, 'Rates', 'RC Roll Rate', '1.20'],
+  [{ ...ours, debug_mode: 3, debug_mode_name: 'CHIRP' }, 'Parameters', 'Debug Mode', 'CHIRP'],
+  [{ ...ours, debug_mode: 3 }, 'Parameters', 'Debug Mode', 'GYRO_FILTERED'],
   [{ firmwareType: 4, rates: [70, 70, 70] }, 'Rates', 'Roll Rate', '700'],
   [{ ...ours, vbatscale: 110 }, 'Parameters', 'Vbat Scale', '110'],
   [{ ...ours, rc_expo: [null, 3, 4] }, 'Rates', 'RC Roll Expo', undefined],
@@ -42,7 +48,7 @@ test('a hidden setting that decides on rows takes none of them with it', () => {
 })
 
 test('a copy has the order in which pilots compare it', () => {
-  const settings = { ...ours, dyn_notch_q: 300, dterm_lpf_hz: 90, rollPID: [1, 2, 3], s_yaw: 5 }
+  const settings = { ...newest, dyn_notch_q: 300, dterm_lpf_hz: 90, rollPID: [1, 2, 3], s_yaw: 5 }
   expect(panesAsText(headerPanes({ ...settings, yawPID: [4, 5, 6, 7, 8] }, []))).toBe(
     `PID Settings
   Roll: P=1 I=2 D=3 DMax=- FF=-
@@ -57,8 +63,13 @@ Dynamic Notch
   )
 })
 
+test('the lower D of older firmware is not called its maximum', () => {
+  const text = panesAsText(headerPanes({ ...ours, rollPID: [45, 80, 40, 23, 120] }, []))
+  expect(text).toBe('PID Settings\n  Roll: P=45 I=80 D=40 DMin=23 FF=120\n')
+})
+
 test('a hidden setting leaves its pane and the copy, and stays in the list', () => {
-  const settings = { ...ours, rollPID: [45, 80, 40, 46, 120], pitchPID: [47, 84, 46] }
+  const settings = { ...newest, rollPID: [45, 80, 40, 46, 120], pitchPID: [47, 84, 46] }
   const text = panesAsText(headerPanes(settings, ['pitchPID']))
   expect(text).toBe('PID Settings\n  Roll: P=45 I=80 D=40 DMax=46 FF=120\n')
   expect(groupHeaders(settings)).toEqual([

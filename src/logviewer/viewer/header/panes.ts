@@ -55,7 +55,10 @@ const pidRows = [
 ] as const
 
 function pidPane(settings: Settings): HeaderPane {
-  const hasDMax = firmwareOf(settings).isOurs('4.0.0')
+  const { isOurs } = firmwareOf(settings)
+  const hasDMax = isOurs('4.0.0')
+  // Older firmware had its highest D first, and here the lowest.
+  const dMaxName = isOurs('2025.12.0') ? 'D Max' : 'D Min'
   const rows = pidRows.flatMap(([label, key, s = '']) => {
     if (!Array.isArray(settings[key])) return []
     const item = (i: number) => numberOf(settings, `${key}.${i}`) ?? null
@@ -65,7 +68,7 @@ function pidPane(settings: Settings): HeaderPane {
   return {
     name: 'PID Settings',
     kind: 'axes',
-    columns: ['P', 'I', ...when(hasDMax, ['D Max']), 'D', 'FF', ...when(hasS, ['S'])],
+    columns: ['P', 'I', ...when(hasDMax, [dMaxName]), 'D', 'FF', ...when(hasS, ['S'])],
     rows: rows.map(
       ({ label, gains: [p = null, i = null, d = null, dMax = null, f = null], s }) => ({
         label,
@@ -208,7 +211,7 @@ export function headerPanes(whole: Settings, hiddenFields: readonly string[]): H
 }
 
 /** Pilots compare copies line by line, so these keep an order of their own. */
-const copiedColumns = ['P', 'I', 'D', 'D Max', 'FF', 'S', 'Mode', 'Center', 'Width']
+const copiedColumns = ['P', 'I', 'D', 'D Min', 'D Max', 'FF', 'S', 'Mode', 'Center', 'Width']
 const placeInCopy = ({ name }: HeaderPane) =>
   name === 'D-Term Filters'
     ? headerPaneNames.indexOf('Dynamic Notch') - 0.5

@@ -1,4 +1,4 @@
-import { getDebugModeNames } from '@/logviewer/fields/debugModes'
+import { getDebugContext } from '@/logviewer/fields/debugFields'
 import * as names from '@/logviewer/model/enums'
 import { t } from '@/shell/i18n'
 import {
@@ -12,6 +12,7 @@ import {
   thousandths,
   when,
   type Firmware,
+  type Format,
   type Row,
   type Settings,
 } from './rows'
@@ -22,6 +23,15 @@ type Pane = (firmware: Firmware, settings: Settings) => Row[]
 const offOn = named(names.offOnNames)
 const filterType = named(names.filterTypeNames)
 const axes = ['Roll', 'Pitch', 'Yaw']
+
+const tens: Format = (value) => int(value * 10)
+
+/** As the pilot set them: what a rate, a stick rate and an expo stand for depends on their type. */
+const rateFormats: Record<string, Record<'rcRate' | 'rcExpo' | 'rate', Format> | undefined> = {
+  RACEFLIGHT: { rcRate: tens, rcExpo: int, rate: int },
+  ACTUAL: { rcRate: tens, rcExpo: hundredths, rate: tens },
+  QUICK: { rcRate: hundredths, rcExpo: hundredths, rate: tens },
+}
 
 /** The two ends of a filter that moves with the throttle, if it does. */
 function isDynamic(settings: Settings, key: string): boolean {
@@ -81,14 +91,19 @@ export const paramPanes: Readonly<Record<string, Pane>> = {
     ['Boost', 'ff_boost'],
   ],
 
-  Rates: ({ type }) => [
-    ['Rates Type', 'rates_type', named(names.ratesTypeNames)],
-    ...axes.flatMap((axis, i): Row[] => [
-      [`RC ${axis} Rate`, `rc_rates.${i}`, hundredths],
-      [`RC ${axis} Expo`, `rc_expo.${i}`, hundredths],
-      [`${axis} Rate`, `rates.${i}`, type === 4 ? (value) => int(value * 10) : hundredths],
-    ]),
-  ],
+  Rates({ type }, settings) {
+    const usual = { rcRate: hundredths, rcExpo: hundredths, rate: type === 4 ? tens : hundredths }
+    const ratesType = names.ratesTypeNames[numberOf(settings, 'rates_type') ?? -1] ?? ''
+    const { rcRate, rcExpo, rate } = rateFormats[ratesType] ?? usual
+    return [
+      ['Rates Type', 'rates_type', named(names.ratesTypeNames)],
+      ...axes.flatMap((axis, i): Row[] => [
+        [`RC ${axis} Rate`, `rc_rates.${i}`, rcRate],
+        [`RC ${axis} Expo`, `rc_expo.${i}`, rcExpo],
+        [`${axis} Rate`, `rates.${i}`, rate],
+      ]),
+    ]
+  },
 
   'Rate Limits': ({ isOurs }) =>
     when(
@@ -100,11 +115,12 @@ export const paramPanes: Readonly<Record<string, Pane>> = {
     const firmware = { firmwareType: type, firmwareVersion: version }
     const cell = isOurs('4.0.0') ? hundredths : tenths
     const acceleration = isOurs('3.1.0') ? fixed(2) : tenths
+    const { modeName } = getDebugContext(settings)
     return [
       ['Loop Time', 'looptime'],
       ['Gyro Sync', 'gyro_sync_denom'],
       ['PID Denom', 'pid_process_denom'],
-      ['Debug Mode', 'debug_mode', named(getDebugModeNames(String(settings.apiVersion ?? '')))],
+      ['Debug Mode', 'debug_mode', (mode) => modeName ?? String(mode)],
       ['Deadband', 'deadband'],
       ['Yaw Deadband', 'yaw_deadband'],
       ['Vbat Scale', 'vbatscale'],

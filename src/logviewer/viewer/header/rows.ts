@@ -18,7 +18,7 @@ export function numberOf(settings: Settings, key: string): number | undefined {
 }
 
 /** How a number of the log reads. */
-type Format = (value: number) => string
+export type Format = (value: number) => string
 
 export const int: Format = (value) => String(Math.round(value))
 export const fixed =

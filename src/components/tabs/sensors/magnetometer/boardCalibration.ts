@@ -2,23 +2,32 @@ import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { bitCheck } from '@/msp/board/bits'
 import { createBoardNotes } from '@/msp/board/boardNotes'
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { holdsHalfSave } from '@/msp/board/memory'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { i18n } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
-import type { MagOffsets } from './magOffsets'
+import { isSame, type MagOffsets } from './magOffsets'
 import type { Vector } from './matrix'
 
 const calibratingBit = 12
 
-/** Whether the board calibrates itself, by its last MSP_STATUS_EX. */
-export const isBoardCalibrating = () =>
+/** How long a board calibrates its compass. */
+export const calibrationMs = 30_000
+/** It may begin late. One that says so for longer calibrates something else: a gyro that is not held still. */
+const longestMs = 45_000
+
+/** Whether the board still calibrates its compass, by its last MSP_STATUS_EX, after so many milliseconds. */
+export const seemsCalibrating = (passed: number) =>
+  passed < longestMs &&
   bitCheck(useFlightControllerStore().config.armingDisableFlags, calibratingBit)
 
 /** What a board had before a calibration of its own, until that has ended well or has been undone. */
-const former = createBoardNotes<Vector>('magOffsetsBefore')
+const former = createBoardNotes<{ offsets: Vector; begunAt: number }>('magOffsetsBefore')
+/** After so long, the board may have got its offsets from somebody else. */
+const staysMs = 600_000
 
 const warn = (text: TextKeyWith) => writeAppLog(i18n.getMessage(text), { failure: true })
 
@@ -31,10 +40,12 @@ export function useBoardCalibration(offsets: MagOffsets) {
   const isUndoing = ref(false)
   /** Nothing when the board does not tell. */
   const before = shallowRef<Vector | null>(null)
+  let begunAt = 0
   let isOver = false
 
-  function expectChange(known: Vector | null) {
+  function expectChange(known: Vector | null, ago = 0) {
     before.value = known
+    begunAt = performance.now() - ago
     offsets.known = null
     offsets.isChanging = true
   }
@@ -45,7 +56,7 @@ export function useBoardCalibration(offsets: MagOffsets) {
 
   /** Gives whether the board has begun. When it is silent, nobody knows, and this fails. */
   async function begin(): Promise<boolean> {
-    former.set(offsets.known ?? undefined)
+    former.set(offsets.known ? { offsets: offsets.known, begunAt: Date.now() } : undefined)
     expectChange(offsets.known)
     const reply = await MSP.promise(MspCode.MSP_MAG_CALIBRATION)
     if (reply && !reply.unsupported) return true
@@ -55,24 +66,15 @@ export function useBoardCalibration(offsets: MagOffsets) {
   }
 
   async function hasEnded(): Promise<boolean> {
+    const passed = performance.now() - begunAt
+    // One that does not calibrate yet may still begin.
+    if (passed < calibrationMs) return false
     try {
       await MSP.promise(MspCode.MSP_STATUS_EX, undefined, { notifyTimeout: false })
-      return !isBoardCalibrating()
+      return !seemsCalibrating(passed)
     } catch {
       return false // It is silent, which does not end a calibration.
     }
-  }
-
-  async function bringBack(wanted: Vector) {
-    for (let tries = 0; tries < 3 && !isOver; tries++) {
-      if (!(await offsets.refresh())) continue
-      offsets.chosen = { ...wanted }
-      // If that fails, the pilot is told, and can save them himself.
-      if (!offsets.changed || (await offsets.save()))
-        writeAppLog(i18n.getMessage('magCalibrationUndone'))
-      return
-    }
-    if (!isOver) warn('magCalibrationRunsOn')
   }
 
   /** Does nothing when the board was not told to calibrate itself. */
@@ -80,10 +82,11 @@ export function useBoardCalibration(offsets: MagOffsets) {
     if (!offsets.isChanging || isUndoing.value) return
     isUndoing.value = true
     if (!before.value) warn('magCalibrationRunsOn')
-    // The board may need a moment to begin.
-    do await pause(1000)
-    while (!isOver && offsets.isChanging && !(await hasEnded()))
-    if (before.value && !isOver && offsets.isChanging) await bringBack(before.value)
+    while (!isOver && offsets.isChanging && !(await hasEnded())) await pause(1000)
+    if (isOver) return
+    // If that fails, the pilot is told, and can save them himself.
+    if (before.value && offsets.isChanging && (await offsets.restore(before.value)))
+      writeAppLog(i18n.getMessage('magCalibrationUndone'))
     if (!isOver) finish()
   }
 
@@ -93,10 +96,16 @@ export function useBoardCalibration(offsets: MagOffsets) {
     else if (offsets.isChanging && !isUndoing.value) warn('magCalibrationRunsOn')
   })
 
-  const left = former.get()
-  if (left) {
-    expectChange(left)
+  // Over half a save, nothing else can be saved.
+  const left = holdsHalfSave() ? undefined : former.get()
+  // The clock may have been put back since.
+  const ago = Math.max(0, Date.now() - (left?.begunAt ?? 0))
+  if (left && ago < staysMs) {
+    expectChange(left.offsets, ago)
     void undo()
+  } else if (left) {
+    former.set()
+    if (offsets.known && !isSame(offsets.known, left.offsets)) warn('magCalibrationRunsOn')
   }
 
   return {

@@ -29,9 +29,12 @@ export function isCompassInDoubt(boardAlignment: Angles): boolean {
 
 const mountingOf = ({ sensorAlignment: mag }: SensorSettings) =>
   [mag.align_mag, mag.mag_align_roll, mag.mag_align_pitch, mag.mag_align_yaw].join()
+/** Whether the compass sits on the craft as before. */
+export const isSameMounting = (a: SensorSettings, b: SensorSettings) =>
+  mountingOf(a) === mountingOf(b)
 
 /** To be called after a save. Whoever has set the mounting of the compass by hand knows what he does. */
 export function followMounting(before: SensorSettings, after: SensorSettings): void {
-  if (mountingOf(before) !== mountingOf(after)) trustCompass(after.boardAlignment)
+  if (!isSameMounting(before, after)) trustCompass(after.boardAlignment)
   else if (!setUpWith.get()) trustCompass(before.boardAlignment)
 }

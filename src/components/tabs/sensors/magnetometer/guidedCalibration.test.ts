@@ -156,6 +156,80 @@ it.each<[string, Partial<Options>]>([
   expect(await headingError(sensors)).toBeLessThan(1)
 })
 
+const offsetsOf = ({ board }: Sensors) => [
+  ...new Int16Array(Uint8Array.from(board.settings.live.mag_calibration ?? []).buffer),
+]
+const quickly = async ({ calibration }: Sensors, ms = 35_000) => {
+  await settled(calibration.start('quick'))
+  await vi.advanceTimersByTimeAsync(ms)
+}
+/** The pilot knows how the compass sits, and where he is. */
+function enterMounting({ tab: { settings } }: Sensors) {
+  settings.value.sensorAlignment.align_mag = 6 // CW 90° flip
+  settings.value.magDeclination = Math.round(declination * 10) / 10
+}
+
+it.each<[string, (sensors: Sensors) => Promise<unknown>]>([
+  [
+    'a quick calibration, canceled for a guided one',
+    async (sensors) => {
+      await quickly(sensors, 5000)
+      sensors.calibration.cancel()
+      await calibrate(sensors)
+      await settled(sensors.guide.apply())
+    },
+  ],
+  [
+    'a quick calibration, and then the alignment by hand',
+    async (sensors) => {
+      await quickly(sensors)
+      enterMounting(sensors)
+      await settled(sensors.tab.save())
+    },
+  ],
+  [
+    'the alignment by hand, not saved until a quick calibration was done',
+    async (sensors) => {
+      enterMounting(sensors)
+      await quickly(sensors)
+      await settled(sensors.tab.save())
+    },
+  ],
+  [
+    'the alignment by hand, and then a quick calibration',
+    async (sensors) => {
+      enterMounting(sensors)
+      await settled(sensors.tab.save())
+      await settled(sensors.tab.reload())
+      await quickly(sensors)
+    },
+  ],
+  [
+    'typed values, and then a guided calibration',
+    async (sensors) => {
+      sensors.tab.settings.value.sensorAlignment.align_mag = 2
+      sensors.tab.magOffsets.chosen = { x: 500, y: 0, z: 0 }
+      await calibrate(sensors)
+      await settled(sensors.guide.apply())
+    },
+  ],
+  [
+    'a guided calibration that finds another alignment for the same offsets',
+    async (sensors) => {
+      await calibrate(sensors)
+      const { x = 0, y = 0, z = 0 } = sensors.guide.result?.offsets ?? {}
+      sensors.board.settings.read('mag_calibration').set([x, y, z].flatMap(u16))
+      await settled(sensors.tab.reload())
+      await calibrate(sensors)
+      await settled(sensors.guide.apply())
+    },
+  ],
+])('the compass points north after %s', async (_, go) => {
+  const sensors = await openSensors()
+  await go(sensors)
+  expect(await headingError(sensors)).toBeLessThan(1)
+})
+
 /** The field dips there as it does here, but north is elsewhere. */
 const alike = { lat: 46.4, lon: 60 }
 const typed = (place: Position) => `${place.lat}, ${place.lon}`
@@ -210,6 +284,13 @@ it('goes only by the board alignment that the flight controller has', async () =
   type(mounting.yaw)
   await settled(guide.apply())
   expect(await headingError(sensors)).toBeLessThan(1)
+})
+
+it('does not begin before the accelerometer knows what is level', async () => {
+  const sensors = await openSensors()
+  sensors.board.store.config.configurationProblems = 1
+  await calibrate(sensors)
+  expect(sensors.calibration.phase).toBe('idle')
 })
 
 it('asks the device before it goes by what the network guesses', async () => {
@@ -313,28 +394,40 @@ it.each([
 
 it('saves typed offsets with all the rest', async () => {
   const { board, tab } = await openSensors()
-  tab.magOffsets.chosen.y = 77
+  tab.magOffsets.chosen = { x: 12, y: 77, z: 7 }
   expect(tab.frame.dirty).toBe(true)
   expect(await settled(tab.save())).toBe(true)
   expect([...(board.settings.stored.mag_calibration ?? [])].slice(2, 4)).toEqual([77, 0])
 })
 
 it('turns the offsets with an alignment that the pilot enters', async () => {
-  const { board, tab } = await openSensors()
-  const offsets = () => [
-    ...new Int16Array(Uint8Array.from(board.settings.live.mag_calibration ?? []).buffer),
-  ]
-  const chip = { x: 12, y: -40, z: 7 }
+  const sensors = await openSensors()
+  const { board, calibration, tab } = sensors
   board.settings.read(126)[2] = 1 // CW 0°
   await settled(tab.reload())
   tab.settings.value.sensorAlignment.align_mag = 6 // CW 90° flip
   // The first attempt gets as far as the offsets.
   board.faults.unsupported = { codes: [250] }
   expect(await settled(tab.save())).toBe(false)
-  const { x, y, z } = times(compass.mounting, chip)
-  expect(offsets()).toEqual([x, y, z].map(Math.round))
+  const { x, y, z } = times(compass.mounting, { x: 12, y: -40, z: 7 })
+  expect(offsetsOf(sensors)).toEqual([x, y, z].map(Math.round))
+  // What a check reads meanwhile goes with the alignment of that attempt.
+  await settled(calibration.start('check'))
+  calibration.cancel()
   tab.settings.value.sensorAlignment.align_mag = 3 // CW 180°
   board.faults.unsupported = undefined
   expect(await settled(tab.save())).toBe(true)
-  expect(offsets()).toEqual([-12, 40, 7])
+  expect(offsetsOf(sensors)).toEqual([-12, 40, 7])
+})
+
+it('stores no alignment whose offsets the board has refused, once the tab was left', async () => {
+  const { board, tab } = await openSensors()
+  const before = calibrationOf(board.settings.stored)
+  tab.settings.value.sensorAlignment.align_mag = 6
+  board.faults.cliError = {}
+  expect(await settled(tab.save())).toBe(false)
+  board.faults.cliError = undefined
+  await settled(tab.reload())
+  expect(await settled(tab.save())).toBe(false)
+  expect(calibrationOf(board.settings.stored)).toEqual(before)
 })

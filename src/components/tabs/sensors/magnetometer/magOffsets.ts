@@ -1,8 +1,9 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { hasSensor } from '@/msp/board/boardTests'
 import { useFlightControllerStore } from '@/msp/board/flightController'
-import { isMspCliSupported, sendCliCommand } from '@/msp/cli/cliCommands'
-import { CliRefusal, runCliCommand } from '@/msp/cli/cliSettings'
+import { holdsHalfSave } from '@/msp/board/memory'
+import { isMspCliSupported } from '@/msp/cli/cliCommands'
+import { CliRefusal, readCliSetting, runCliCommand } from '@/msp/cli/cliSettings'
 import { i18n } from '@/shell/i18n'
 import { withSaveFailureMessage } from '../../shared/saveFailure'
 import { useSaveAndReboot, useSaveRunner } from '../../shared/saveRoad'
@@ -12,19 +13,12 @@ export const offsetRange = [-32768, 32767] as const
 
 async function readMagOffsets(): Promise<Vector | null> {
   if (!isMspCliSupported()) return null
-  try {
-    for (const line of await sendCliCommand('get mag_calibration')) {
-      const [, x, y, z] =
-        /mag_calibration\s*=\s*(-?\d+)\s*,\s*(-?\d+)\s*,\s*(-?\d+)/.exec(line)?.map(Number) ?? []
-      if (x !== undefined && y !== undefined && z !== undefined) return { x, y, z }
-    }
-  } catch (error) {
-    console.warn('The magnetometer offsets could not be read:', error)
-  }
-  return null
+  const told = (await readCliSetting('mag_calibration'))?.value ?? ''
+  const [, x, y, z] = /^(-?\d+)\s*,\s*(-?\d+)\s*,\s*(-?\d+)$/.exec(told)?.map(Number) ?? []
+  return x === undefined || y === undefined || z === undefined ? null : { x, y, z }
 }
 
-const isSame = (a: Vector, b: Vector) => a.x === b.x && a.y === b.y && a.z === b.z
+export const isSame = (a: Vector, b: Vector) => a.x === b.x && a.y === b.y && a.z === b.z
 
 function rounded(offsets: Vector): Vector {
   const [x = 0, y = 0, z = 0] = [offsets.x, offsets.y, offsets.z].map((value) => Math.round(value))
@@ -42,19 +36,23 @@ export type MagOffsets = ReturnType<typeof useMagOffsets>
  */
 export function useMagOffsets(turned: (offsets: Vector) => Vector = (offsets) => offsets) {
   const board = useFlightControllerStore()
-  /** Nothing when the board does not tell. */
+  /** Those that go with the alignment by which the board went when the tab was read. */
   const known = shallowRef<Vector | null>(null)
-  const chosen = ref<Vector>({ ...origin })
+  /** Those that go with the alignment on the screen, if the pilot or a calibration has given any. */
+  const given = shallowRef<Vector>()
   /** The board calibrates itself: what it takes off is known again when that has ended. */
   const isChanging = ref(false)
   /** The board goes by them, but forgets them without power. */
   const isUnkept = ref(false)
-  /** Those that go with the alignment by which the board went when the tab was read. */
-  let found: Vector = origin
-  /** Whether the board has heard a command that it did not answer. */
-  let isUnsure = false
+  /** The board has others, or may have. */
+  let hasOthers = false
   let held: Vector | undefined
 
+  const chosen = computed({
+    get: () => given.value ?? known.value ?? origin,
+    set: (offsets) =>
+      (given.value = known.value && isSame(offsets, known.value) ? undefined : offsets),
+  })
   const changed = computed(() => known.value !== null && !isSame(chosen.value, known.value))
 
   /**
@@ -62,29 +60,26 @@ export function useMagOffsets(turned: (offsets: Vector) => Vector = (offsets) =>
    * what was typed before.
    */
   async function refresh(): Promise<Vector | null> {
-    const told = await readMagOffsets()
+    // Half a save may have told it those for another alignment.
+    const told = holdsHalfSave() ? null : await readMagOffsets()
     if (!told) return null
-    const isNews = !known.value || !isSame(told, known.value)
-    if (isNews) found = told
-    if (isNews || !changed.value) chosen.value = { ...told }
-    isUnsure = false
+    if (!known.value || !isSame(told, known.value)) given.value = undefined
+    hasOthers = false
     return (known.value = told)
   }
 
-  async function write(wanted = held ?? chosen.value): Promise<void> {
-    held = undefined
-    if (!known.value) return
-    const isTyped = changed.value
+  async function write(offsets = held): Promise<void> {
+    if (!known.value || !offsets) return
+    const hadOthers = hasOthers
     try {
-      const { x, y, z } = rounded(wanted)
-      if (!isUnsure && isSame({ x, y, z }, known.value)) return
-      isUnsure = true
+      const { x, y, z } = rounded(offsets)
+      const isKnown = isSame({ x, y, z }, known.value)
+      if (isKnown && !hasOthers) return
+      hasOthers = true
       await runCliCommand(`set mag_calibration = ${x},${y},${z}`)
-      known.value = { x, y, z }
-      if (!isTyped) chosen.value = { x, y, z }
-      isUnsure = false
+      hasOthers = !isKnown
     } catch (error) {
-      if (error instanceof CliRefusal) isUnsure = false
+      if (error instanceof CliRefusal) hasOthers = hadOthers
       throw withSaveFailureMessage(error, i18n.getMessage('magCalibrationSaveError'))
     }
   }
@@ -92,10 +87,12 @@ export function useMagOffsets(turned: (offsets: Vector) => Vector = (offsets) =>
   const { isSaving, runSave } = useSaveRunner()
   const { saveToEeprom } = useSaveAndReboot()
   async function keep() {
+    const offsets = chosen.value
     try {
-      held = { ...chosen.value }
-      await write()
-      found = known.value ?? found
+      await write(offsets)
+      known.value = rounded(offsets)
+      if (given.value === offsets) given.value = undefined
+      hasOthers = false
       isUnkept.value = true
       await saveToEeprom()
       isUnkept.value = false
@@ -104,25 +101,35 @@ export function useMagOffsets(turned: (offsets: Vector) => Vector = (offsets) =>
     }
   }
 
+  /** Saves them alone, without a restart. Gives whether that worked; if not, the pilot has been told. */
+  const save = () => runSave(keep, { exchanges: 'setting' })
+
   return reactive({
     known,
+    given,
     chosen,
     changed,
     isChanging,
     isUnkept,
     isSaving,
-    /** Saves them alone, without a restart. Gives whether that worked; if not, the pilot has been told. */
-    save: () => runSave(keep, { exchanges: 'setting' }),
+    save,
+    /** Saves those from before, whatever the board has found by itself. */
+    restore(former: Vector) {
+      known.value = former
+      given.value = undefined
+      hasOthers = isUnkept.value = true
+      return save()
+    },
     /** What the board has found by itself is none. */
     edits: computed(() => (changed.value ? chosen.value : null)),
     async load() {
       known.value = null
-      chosen.value = { ...origin }
+      given.value = undefined
       if (hasSensor(board.config.activeSensors, 'mag')) await refresh()
     },
     refresh,
     hold() {
-      held = changed.value ? { ...chosen.value } : turned(found)
+      held = given.value ?? (known.value ? turned(known.value) : undefined)
     },
     write,
   })

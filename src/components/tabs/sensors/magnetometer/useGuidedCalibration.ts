@@ -8,6 +8,7 @@ import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useIntervals } from '@/shell/timers'
 import { goToRefusedEntry } from '@/shell/ui/entries'
+import { needsAccCalibration } from '../accelerometerCalibration'
 import type { SensorSettings } from '../sensorsData'
 import type { FoundCalibration } from '../useSensorsData'
 import { ALIGNMENT_CUSTOM } from './alignment'
@@ -87,8 +88,11 @@ export function useGuidedCalibration(surroundings: Surroundings) {
     misfit.value = undefined
   }
 
+  /** What the board takes for level counts, too. It would change under a compass that was set up by it. */
+  const canStart = computed(() => obstacles.value.length === 0 && !needsAccCalibration())
+
   async function start() {
-    if (obstacles.value.length > 0) return
+    if (!canStart.value) return
     forget()
     step.value = 0
     await calibration.start('full')
@@ -107,7 +111,7 @@ export function useGuidedCalibration(surroundings: Surroundings) {
 
   function refuse(reason: string) {
     refusal.value = reason
-    writeAppLog(reason)
+    writeAppLog(reason, { quiet: true })
   }
 
   function calibrate(place: Place) {
@@ -131,7 +135,7 @@ export function useGuidedCalibration(surroundings: Surroundings) {
     if (!found.ok) return refuse(found.error)
     if (!isUsable(found)) {
       misfit.value = { degrees: Math.round(found.quality.meanResidualDeg), place }
-      writeAppLog(i18n.getMessage('magCalibrationBad'), { failure: true })
+      writeAppLog(i18n.getMessage('magCalibrationBad'), { quiet: true })
       return
     }
     forget()
@@ -224,6 +228,7 @@ export function useGuidedCalibration(surroundings: Surroundings) {
     result,
     isPlaceSure,
     obstacles,
+    canStart,
     canApply,
     /** The board takes the declination, too. */
     keepsDeclination,

@@ -44,6 +44,7 @@ async function withBoard(options: Partial<Options> = {}) {
 
 it('follows the board while it calibrates itself', async () => {
   const { board, calibration, onDone, wait } = await withBoard()
+  board.settings.read(126)[2] = 1 // CW 0°
   await calibration.start('quick')
   expect(calibration.phase).toBe('waiting')
   await wait(3500)
@@ -123,7 +124,7 @@ it('writes whole offsets within their range, and hears a refusal', async () => {
   await offsets.write({ x: 1.4, y: -2.6, z: -2.5 })
   expect(board.commands).toEqual(['set mag_calibration = 1,-3,-2'])
   await expect(offsets.write({ x: 5, y: 5, z: 5 })).rejects.toThrow('###ERROR')
-  expect(offsets.known).toEqual({ x: 1, y: -3, z: -2 })
+  expect(offsets.known).toEqual(before)
 })
 
 it('begins when the board has ended a calibration that was cancelled', async () => {
@@ -132,7 +133,7 @@ it('begins when the board has ended a calibration that was cancelled', async () 
   await wait(1000)
   calibration.cancel()
   void calibration.start('full')
-  await wait(1000)
+  await wait(28_000)
   expect(calibration).toMatchObject({ phase: 'busy', sampleCount: 0 })
   await wait(4000)
   expect(calibration.phase).toBe('collecting')
@@ -144,9 +145,39 @@ const boardOffsets = ({ settings }: Awaited<ReturnType<typeof connectMsp>>) => {
   return [read(settings.read('mag_calibration')), read(settings.stored.mag_calibration)]
 }
 
-it.each<[string, Partial<Options>, (board: Awaited<ReturnType<typeof withBoard>>) => unknown]>([
+type Sensors = Awaited<ReturnType<typeof withBoard>>
+function showCalibrating({ settings }: Sensors['board'], isCalibrating: boolean) {
+  settings.read(150)[21] = isCalibrating ? 1 << 4 : 0
+}
+async function comeBack({ offsets }: Sensors) {
+  await offsets.load()
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  scope.run(() => useMagCalibration(offsets, () => {}))
+}
+
+it.each<[string, Partial<Options>, (sensors: Sensors) => unknown]>([
   ['a cancel', {}, ({ calibration }) => calibration.cancel()],
   ['a cancel before the board has begun', {}, ({ calibration }) => calibration.reset()],
+  [
+    'a cancel before a slow board has begun',
+    { compassMs: 33_000 },
+    async ({ board, calibration, wait }) => {
+      calibration.cancel()
+      showCalibrating(board, false)
+      await wait(3000)
+      showCalibrating(board, true)
+    },
+  ],
+  [
+    'a cancel while the board also calibrates a gyro that is never held still',
+    {},
+    async ({ board, calibration, wait }) => {
+      calibration.cancel()
+      await wait(6000)
+      showCalibrating(board, true)
+    },
+  ],
   ['a craft that lies still', { attitude: () => tumbling(0), compassMs: 40_000 }, () => {}],
   [
     'a board that is silent when the calibration ends',
@@ -161,14 +192,11 @@ it.each<[string, Partial<Options>, (board: Awaited<ReturnType<typeof withBoard>>
   [
     'leaving the tab and coming back',
     {},
-    async ({ scope, offsets, wait }) => {
-      scope.stop()
+    async (all) => {
+      all.scope.stop()
       expect(useLogStore().entries.at(-1)?.message).toBe('magCalibrationLeft')
-      await wait(10_000)
-      await offsets.load()
-      const back = effectScope()
-      onTestFinished(() => back.stop())
-      back.run(() => useMagCalibration(offsets, () => {}))
+      await all.wait(10_000)
+      await comeBack(all)
     },
   ],
 ])('has the former offsets again after %s', async (_, options, giveUp) => {
@@ -189,15 +217,29 @@ it.each<[string, Partial<Options>, (board: Awaited<ReturnType<typeof withBoard>>
   expect(offsets).toMatchObject({ known: before, isChanging: false })
 })
 
+it('leaves alone what was given to the board long after a calibration that was left', async () => {
+  const all = await withBoard()
+  const { board, calibration, offsets, scope, wait } = all
+  Object.assign(board.store.config, { deviceIdentifier: 'later', activeSensors: 0xff })
+  await calibration.start('quick')
+  scope.stop()
+  await wait(3_600_000)
+  board.settings.read('mag_calibration').set([1, 0, 2, 0, 3, 0])
+  await comeBack(all)
+  expect(useLogStore().entries.at(-1)?.message).toBe('magCalibrationRunsOn')
+  await wait(60_000)
+  expect(offsets.known).toEqual({ x: 1, y: 2, z: 3 })
+  expect(board.commands).not.toContainEqual(expect.stringMatching('^set'))
+})
+
 it('leaves the former offsets to be saved when the board refuses them', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const { board, calibration, offsets, wait } = await withBoard()
   await calibration.start('quick')
   calibration.cancel()
-  await wait(4000)
-  board.faults.cliError = { after: 1 }
-  await wait(4000)
-  expect(offsets).toMatchObject({ chosen: before, changed: true, isChanging: false })
+  board.faults.cliError = {}
+  await wait(32_000)
+  expect(offsets).toMatchObject({ chosen: before, isUnkept: true, isChanging: false })
   expect(useLogStore().entries.at(-1)?.message).toBe('magCalibrationSaveError')
 })
 
@@ -206,9 +248,9 @@ it('tells when older firmware goes on with a calibration, and nobody knows the f
   await calibration.start('quick')
   calibration.cancel()
   expect(useLogStore().entries.at(-1)?.message).toBe('magCalibrationRunsOn')
-  await wait(4000)
+  await wait(28_000)
   expect(offsets.isChanging).toBe(true)
-  await wait(3000)
+  await wait(4000)
   expect(offsets.isChanging).toBe(false)
   expect(board.commands).toEqual([])
 })

@@ -10,7 +10,7 @@ import { pause } from '@/shell/pause'
 import { useIntervals } from '@/shell/timers'
 import { runIgnoringCancel } from '../../shared/saveRoad'
 import { usePolling } from '../../shared/usePolling'
-import { isBoardCalibrating, useBoardCalibration } from './boardCalibration'
+import { calibrationMs, seemsCalibrating, useBoardCalibration } from './boardCalibration'
 import type { MagSample } from './calibration'
 import {
   attitudeCoverage,
@@ -29,7 +29,6 @@ export type MagCalibrationMode = 'quick' | 'check' | 'full'
 /** `busy` while the board still calibrates from before. */
 type Phase = 'idle' | 'busy' | 'waiting' | 'collecting' | 'complete' | 'error'
 
-const boardSeconds = 30
 const stillMs = 30_000
 /** Raw units; noise is less. */
 const movement = 5
@@ -127,10 +126,11 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
    * calibration may begin.
    */
   async function waitForBoard(own: number): Promise<boolean> {
+    const since = performance.now()
     for (;;) {
       await repeatIfDamaged(() => MSP.promise(MspCode.MSP_STATUS_EX))
       if (own !== run) return false
-      if (!isBoardCalibrating() && !offsets.isChanging) return true
+      if (!seemsCalibrating(performance.now() - since) && !offsets.isChanging) return true
       phase.value = 'busy'
       await pause(500)
       if (own !== run) return false
@@ -138,8 +138,9 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
   }
 
   function watchBoard() {
-    if (isBoardCalibrating()) {
-      boardBeganAt ??= performance.now()
+    const now = performance.now()
+    if (seemsCalibrating(now - (boardBeganAt ?? now))) {
+      boardBeganAt ??= now
       if (phase.value === 'waiting') phase.value = 'collecting'
     } else if (boardBeganAt !== undefined) {
       void complete()
@@ -151,7 +152,7 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     const now = performance.now()
     if (phase.value === 'collecting' && now - movedAt > stillMs) fail('magCalibrationNoMovement')
     else if (boardBeganAt !== undefined)
-      secondsLeft.value = Math.max(0, boardSeconds - Math.ceil((now - boardBeganAt) / 1000))
+      secondsLeft.value = Math.max(0, Math.floor((boardBeganAt + calibrationMs - now) / 1000))
   }
 
   async function start(newMode: MagCalibrationMode) {
