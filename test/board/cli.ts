@@ -48,7 +48,7 @@ export function createTerminal(board: Board, print: (text: string) => void) {
     } else if (byte === 8 || byte === 127) {
       if (typed) print('\b \b')
       typed = typed.slice(0, -1)
-    } else {
+    } else if (byte >= 32) {
       typed += String.fromCharCode(byte)
       print(String.fromCharCode(byte))
     }

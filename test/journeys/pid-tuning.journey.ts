@@ -141,6 +141,8 @@ test('an older board has the gains that it knows', async ({ page, makeBoard }) =
 test('a wing has settings of its own, and the search finds them', async ({ page, makeBoard }) => {
   const board = await makeBoard({ api: '1.49', buildOptions: ['USE_WING'] })
   await openTab(page, board, 'ports')
+  // Until then, there is nothing to find.
+  await expect(page.locator('.tab-ports')).toBeVisible()
 
   await page.keyboard.press('Control+k')
   await expect(page.getByRole('dialog', { name: 'Search settings' })).toBeVisible()

@@ -47,6 +47,12 @@ export function noteReset(): void {
   if (note) unsaved.set({ ...note, reset: [...new Set(note.reset).add(profile)] })
 }
 
+/** Nobody knows any more whether the board still has them: it may have lost its power. */
+export function forgetResets(): void {
+  const note = unsaved.get()
+  if (note?.reset) unsaved.set({ ...note, reset: undefined })
+}
+
 /** The board has taken everything that a tab had to tell. */
 export function completeChange(): void {
   const note = unsaved.get()

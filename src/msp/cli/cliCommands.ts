@@ -44,7 +44,7 @@ export async function readDumpAll(): Promise<string[]> {
   return lines
 }
 
-/** Whether the board forgets what it was told before these commands. */
+/** Whether these commands are a whole dump, before which the board forgets all else. */
 export const resetsBoard = (lines: readonly string[]): boolean =>
   lines.some((line) => line.trim().toLowerCase() === 'defaults nosave')
 

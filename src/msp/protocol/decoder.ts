@@ -49,6 +49,7 @@ const highLength = (msp: Decoder, byte: number) => (msp.message_length_expected 
 const direction =
   (next: State): Step =>
   (msp, byte) => {
+    if (byte === symbols.REQUEST) msp.onEcho?.()
     msp.unsupported = Number(byte === symbols.UNSUPPORTED)
     msp.message_checksum = 0
     return next
@@ -159,6 +160,8 @@ export class Decoder {
   crcError = false
   last_received_timestamp: number | null = null
   listeners: ((msp: this) => void)[] = []
+  /** Told when a request comes back: what is at the other end takes it for typing. */
+  onEcho: (() => void) | null = null
 
   /** The line that is coming in, and those before it. */
   cli_buffer = ''

@@ -61,11 +61,8 @@ function encodeCharacter(character: string): number {
   return cuts ? 0x3f : byte
 }
 
-/** For the board's command line, between frames and on the bare link. */
-export const encodeText = (text: string): Uint8Array<ArrayBuffer> =>
-  Uint8Array.from(text, encodeCharacter)
-
 export function encode_message_cli(command: string): Uint8Array<ArrayBuffer> {
   const { START_OF_TEXT, LINE_FEED, END_OF_TEXT } = symbols
-  return Uint8Array.of(START_OF_TEXT, ...encodeText(command), LINE_FEED, END_OF_TEXT)
+  const text = Array.from(command, encodeCharacter)
+  return Uint8Array.of(START_OF_TEXT, ...text, LINE_FEED, END_OF_TEXT)
 }

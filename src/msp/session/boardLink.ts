@@ -111,6 +111,7 @@ export function forgetLink(): void {
   stopStatusPolling()
   MSP.clearListeners()
   MSP.onTimeout = null
+  MSP.onEcho = null
   MSP.last_received_timestamp = null
   MSP.disconnect_cleanup()
   Object.assign(useConnectionStore(), {
@@ -246,6 +247,7 @@ async function endLink() {
   const isDeaf = useConnectionStore().cliActive || lifecycle.state === 'CLI'
   lifecycle.markIntentionalDisconnect()
   lifecycle.concludeReboot(false)
+  missesBoard.value = false
   link.ended = true
   stopStatusPolling()
   removeAllTimeouts()

@@ -1,4 +1,5 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
+import { serial } from '@/connection/serial'
 import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { useDialog } from '@/shell/dialogs/useDialog'
@@ -36,7 +37,7 @@ import {
   TARGET_CAPABILITIES_FLAGS,
 } from '../board/firmwareTables'
 import { useFlightControllerStore } from '../board/flightController'
-import { forgetChanges, hasRestarted, unsavedSettings } from '../board/memory'
+import { forgetChanges, forgetResets, hasRestarted, unsavedSettings } from '../board/memory'
 import { MSP } from '../protocol/MSP'
 import {
   areMotorsForgotten,
@@ -45,7 +46,7 @@ import {
   stopForgottenMotors,
   unlockMotors,
 } from './motorSafety'
-import { dropStaleLink } from './reboot'
+import { dropStaleLink, scheduleRebootReconnect } from './reboot'
 import { mspHelper } from '../messages/sharedMspHelper'
 import type { BoardConfig } from '../board/state'
 import { MspTextType } from '../protocol/textField'
@@ -165,7 +166,9 @@ const whichBoard: Step[] = [
 
 /** A board that has restarted goes by the settings that it had stored. */
 function noticeRestart() {
-  if (!(hasRestarted() ?? lifecycle.isRebootWindowOpen)) return
+  const isRestarted = hasRestarted()
+  if (isRestarted === undefined) forgetResets()
+  if (!(isRestarted ?? lifecycle.isRebootWindowOpen)) return
   forgetChanges()
   unlockMotors()
 }
@@ -182,7 +185,22 @@ function leaveStranger({ deviceIdentifier }: BoardConfig) {
   return false
 }
 
+/**
+ * The link was lost while the pilot was in the command line: a board on its battery is still there, and deaf
+ * to messages. It leaves as it does with the tab: by a restart, without saving.
+ */
+function leaveCommandLine() {
+  MSP.onEcho = null
+  MSP.disconnect_cleanup()
+  // A line that waits for its end may be a "save".
+  const emptied = '\x7f'.repeat(300)
+  void serial.send(new TextEncoder().encode(`${emptied}exit\r`))
+  writeAppLog(i18n.getMessage('cliLeftOpen'), { failure: true })
+  scheduleRebootReconnect()
+}
+
 function checkApiVersion({ apiVersion }: BoardConfig) {
+  MSP.onEcho = null
   const { isApiVersionSupported } = useFlightControllerStore()
   tell('apiVersionReceived', apiVersion)
   // It was none, so the link leads to something else.
@@ -306,6 +324,8 @@ export function startHandshake(): void {
   board.resetState()
   MSP.listen(process_data)
   MSP.onTimeout = closeDeadLink
+  // Once is enough: who does not leave then is no flight controller.
+  if (!lifecycle.isRebootWindowOpen) MSP.onEcho = leaveCommandLine
   startTimer()
   const matters = areMotorsForgotten() || lifecycle.rebootTarget?.deviceIdentifier
   const first = matters ? [whoIsBack] : []

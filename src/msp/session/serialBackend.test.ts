@@ -29,6 +29,7 @@ const { areMotorsLocked } = await import('./motorSafety')
 const { tabsOfBoard } = await import('./boardReady')
 const { MSP } = await import('../protocol/MSP')
 const { useCliBatch } = await import('../cli/cliBatch')
+const { MspCode } = await import('../protocol/codes')
 const { process_data } = await import('../messages/dispatch')
 const { mspHelper } = await import('../messages/sharedMspHelper')
 const { serial } = await import('@/connection/serial')
@@ -404,6 +405,25 @@ it('leaves the command line before it disconnects, and does not come back', asyn
   expect(codes()).toEqual([])
 })
 
+it.each<Options['reboot']>(['drop', 'keep'])(
+  'frees a board that a lost link has left in its command line, and saves nothing: %s',
+  async (how) => {
+    DeviceHandler.devicePicker.autoConnect = true
+    await connect({ reboot: how })
+    await openCli()
+    // Its end was lost with the link.
+    await serial.send(new TextEncoder().encode('save '))
+    cutLink()
+    await wait(100)
+    useLogStore().clear()
+    connectDisconnect()
+    await wait(5000)
+    expect(connection.connectionValid).toBe(true)
+    expect(board.commands).toEqual(['exit'])
+    expect(failures()).toEqual(['cliLeftOpen'])
+  },
+)
+
 it.each([true, false])(
   'saves by a command and connects again; answered: %s',
   async (answersSave) => {
@@ -636,6 +656,20 @@ it('does not store what is left of a save when the board restarts within it', as
   await wait(4000)
   connection.connectLock = false
   expect([await saved, board.settings.stored[75]?.join()]).toEqual(['failed', before])
+})
+
+it.each([
+  { ends: 'lost', end: cutLink, knows: true },
+  { ends: 'closed by the pilot', end: disconnect, knows: false },
+])('claims no reset of a profile that it cannot know of: link $ends', async ({ end, knows }) => {
+  await connect()
+  await mspHelper.command(MspCode.MSP_SET_RESET_CURR_PID)
+  expect(unsavedSettings()?.reset).toEqual([0])
+  void end()
+  await wait(1000)
+  connectDisconnect()
+  await wait(1000)
+  expect(unsavedSettings()?.reset).toEqual(knows ? [0] : undefined)
 })
 
 it('restarts a board with half a restore before anybody can save by command', async () => {

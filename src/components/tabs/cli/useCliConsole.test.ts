@@ -53,6 +53,12 @@ it('gives a name back to the board as the board has told it', async () => {
   expect(sent[0]).toBe(`${line}\n`)
 })
 
+it('turns a letter that the board does not know into no other one', async () => {
+  cli.sender.sendPacedText('set craft_name = \u0141uk')
+  await vi.advanceTimersByTimeAsync(50)
+  expect(sent[0]).toBe('set craft_name = \xc5\x81uk\n')
+})
+
 it('sends nothing to a board that restarts, and tells what is missing', async () => {
   useLogStore().clear()
   cli.sender.sendPacedText('save\n# more\nset a = 1')

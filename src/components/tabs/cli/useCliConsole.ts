@@ -2,7 +2,6 @@ import { computed, nextTick, reactive, ref } from 'vue'
 import { serial } from '@/connection/serial'
 import { holdsHalfSave } from '@/msp/board/memory'
 import { cliAutocomplete } from '@/msp/cli/cliAutocomplete'
-import { encodeText } from '@/msp/protocol/framing'
 import { reinitializeConnection } from '@/msp/session/reboot'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n, t } from '@/shell/i18n'
@@ -22,7 +21,11 @@ const answerGapMs = 50
 /** or has none. */
 const longestAnswerMs = 1000
 
-const send = (text: string) => serial.send(encodeText(text))
+const encoder = new TextEncoder()
+/** What the board has told, a character for each byte, goes back as it came; any other letter as UTF-8. */
+const encode = (letter: string) =>
+  letter <= '\xff' ? [letter.charCodeAt(0)] : [...encoder.encode(letter)]
+const send = (text: string) => serial.send(Uint8Array.from([...text].flatMap(encode)))
 
 interface Elements {
   output: HTMLElement
@@ -54,7 +57,7 @@ export function useCliConsole() {
         { quiet: true },
       )
       if (holdsHalfSave())
-        output.write({ text: `\n${t('cliHalfSave')}\n# `, tone: 'error_message' })
+        output.write({ text: `\n${t('cliHalfSave')}`, tone: 'error_message' }, { text: '\n# ' })
       // The rest of the bytes comes first.
       if (cliAutocomplete.isEnabled()) queueMicrotask(cliAutocomplete.builderStart)
     },

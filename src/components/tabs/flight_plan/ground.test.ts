@@ -37,13 +37,14 @@ it('samples a leg every 50 metres, up to a limit', async () => {
 it('knows where a route runs into the ground', async () => {
   const lookUp = createLookup()
   // The ground rises evenly, from 0 to 3281 ft.
-  const lowest = async (...altitudes: number[]) => {
-    const plan = altitudes.map((altitude, i) => at(i * 10_000, { altitude }))
+  const lowest = async (first: number, last: number, type = 'flyover') => {
+    const plan = [at(0, { altitude: first }), at(10_000, { altitude: last, type })]
     const samples = await lookUp(legsOf(plan))
     return Math.min(...samples.map(({ altitude, elevation }) => altitude - elevation))
   }
   expect(await lowest(400, 3300)).toBe(19)
   expect(await lowest(400, 400)).toBe(400 - 3281)
+  expect(await lowest(400, 3270, 'land'), 'a landing').toBe(0)
 })
 
 it('asks only for the legs that are new or have moved', async () => {

@@ -5,14 +5,17 @@ import { isOnlineAndUnmetered } from '@/shell/settings'
 import { FEET_PER_METRE } from '@/shell/utilities'
 import { pointBetween } from './route'
 import type { Leg } from './route'
+import type { Waypoint } from './waypoint'
 
 /** How high the ground lies below a route. */
 
-export interface GroundSample {
-  /** In metres along the route. */
+interface Ground {
+  /** In metres along the route, or a leg of it. */
   distance: number
   /** In feet. */
   elevation: number
+}
+export interface GroundSample extends Ground {
   /** How high the craft is to fly there, in whole feet. */
   altitude: number
 }
@@ -55,9 +58,20 @@ async function askElevations(places: readonly Place[], signal: AbortSignal): Pro
   })
 }
 
-/** On the straight way from one waypoint to the next. */
-const altitudeOn = ({ from, to, length }: Leg, distance: number) =>
-  Math.round(from.altitude + (to.altitude - from.altitude) * (distance / (length || 1)))
+/** A craft takes off from the ground and lands there, however exactly plan and service tell where that is. */
+const altitudeAt = ({ type, altitude }: Waypoint, ground = altitude) =>
+  type === 'land' || type === 'takeoff' ? Math.max(altitude, ground) : altitude
+
+/** Adds how high the craft is on the straight way from one waypoint to the next. */
+function addAltitudes({ from, to, length, start }: Leg, samples: readonly Ground[]) {
+  const first = altitudeAt(from, samples[0]?.elevation)
+  const rise = altitudeAt(to, samples.at(-1)?.elevation) - first
+  return samples.map(({ distance, elevation }) => ({
+    distance: start + distance,
+    elevation,
+    altitude: Math.round(first + rise * (distance / (length || 1))),
+  }))
+}
 
 const hasMoved = (before: Place, now: Place) =>
   Math.abs(before.latitude - now.latitude) > 0.000001 ||
@@ -65,10 +79,7 @@ const hasMoved = (before: Place, now: Place) =>
 
 /** Looks up the ground below routes, and asks for each leg only once. Ends with the signal. */
 export function createGroundLookup(signal: AbortSignal) {
-  const known = new Map<
-    string,
-    Pick<Leg, 'from' | 'to'> & { samples: Omit<GroundSample, 'altitude'>[] }
-  >()
+  const known = new Map<string, Pick<Leg, 'from' | 'to'> & { samples: Ground[] }>()
   const keyOf = ({ from, to }: Leg) => `${from.uid}-${to.uid}`
 
   function isKnown(leg: Leg) {
@@ -100,12 +111,6 @@ export function createGroundLookup(signal: AbortSignal) {
     if (unknown.length > 0 && !(addresses.ground && isOnlineAndUnmetered()))
       throw new Error('The network is switched off')
     await ask(unknown)
-    return legs.flatMap((leg) =>
-      (known.get(keyOf(leg))?.samples ?? []).map(({ distance, elevation }) => ({
-        distance: leg.start + distance,
-        elevation,
-        altitude: altitudeOn(leg, distance),
-      })),
-    )
+    return legs.flatMap((leg) => addAltitudes(leg, known.get(keyOf(leg))?.samples ?? []))
   }
 }

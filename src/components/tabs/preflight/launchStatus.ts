@@ -48,7 +48,6 @@ const objections: Verdict[] = [
 const vital = new Set<TextKeyWith>([
   'preflightCheckWind',
   'preflightCheckPrecipitation',
-  'preflightCheckBattery',
   'preflightForecastWeather',
 ])
 
@@ -65,8 +64,7 @@ function checksOf({ weather, elevation, kp, ...are }: Conditions): LaunchCheck[]
   if (weather) {
     const { windSpeed, windGusts, precipitation, temperature, pressure, weatherCode } = weather
     const visibility = weather.visibility ?? (isFog(weatherCode) ? 0 : null)
-    // A light wind may have strong gusts.
-    check('preflightCheckWind', doubt(getWindStatus(windSpeed, windGusts), windGusts === null))
+    check('preflightCheckWind', getWindStatus(windSpeed, windGusts))
     check('preflightCheckVisibility', getVisibilityStatus(visibility))
     check('preflightCheckPrecipitation', getPrecipitationStatus(precipitation))
     check('preflightCheckBattery', getBatteryTempStatus(temperature))

@@ -1,5 +1,4 @@
 // @vitest-environment jsdom
-import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
 import { addFavorite, type FavoritePreset } from './favoritePresets'
 import { settings } from '../../../../test/services/presets'
@@ -7,7 +6,6 @@ import { isVersionFor } from './presetListing'
 import { chooseOptions, PresetParser } from './presetParser'
 import { normalizeActiveSourceIndexes, normalizePresetSources } from './presetSources'
 import { rootsOf } from './presetsRepository'
-import { usePresetsStore } from './presetsStore'
 
 test.each([
   ['4.5', '4.5.2', true],
@@ -73,20 +71,5 @@ test('an option is that of its group, whatever another group calls its own', () 
     'set rates = 1',
     'set filters = 2',
     'set included = 1',
-  ])
-})
-
-test('a backup comes before the presets that were picked with it, or it would undo them', () => {
-  setActivePinia(createPinia())
-  const presets = usePresetsStore()
-  presets.appendPickedPreset({ key: 'a', presetCli: ['set a = 1'] })
-  presets.appendPickedPreset({ key: 'b', presetCli: ['set b = 1', ''] })
-  presets.appendPickedPreset({ presetCli: ['# mine', ' Defaults nosave', 'set a = 5'] })
-  expect(presets.getPickedPresetsCli()).toEqual([
-    '# mine',
-    ' Defaults nosave',
-    'set a = 5',
-    'set a = 1',
-    'set b = 1',
   ])
 })

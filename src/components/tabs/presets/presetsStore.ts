@@ -1,7 +1,6 @@
 import { defineStore } from 'pinia'
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
-import { resetsBoard } from '@/msp/cli/cliCommands'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { i18n, t } from '@/shell/i18n'
 import { getConfig, setConfig } from '@/shell/settings'
@@ -199,12 +198,9 @@ export const usePresetsStore = defineStore('presets', () => {
     dropPickedBackups: () =>
       (pickedPresetList.value = pickedPresetList.value.filter(({ key }) => key)),
     clearPickedPresets: () => (pickedPresetList.value = []),
-    /** A backup comes first: it would undo the others. */
     getPickedPresetsCli: () =>
       pickedPresetList.value
-        .map(({ presetCli }) => presetCli)
-        .toSorted((a, b) => Number(resetsBoard(b)) - Number(resetsBoard(a)))
-        .flat()
+        .flatMap(({ presetCli }) => presetCli)
         .filter((line) => line.trim() !== ''),
   }
 })

@@ -33,14 +33,17 @@ it('tells of firmware that hears no commands', async () => {
 })
 
 it.each([
-  { made: 'tgt_q9', sent: true },
+  { made: 'wren 7', sent: true },
   { made: 'OTHER', answer: 'yes', sent: true },
   { made: 'OTHER', answer: 'no', sent: false },
-])('asks before a board gets the settings of another one: %o', async ({ made, answer, sent }) => {
+  // A preset that has kept its author's line is no dump of his board.
+  { made: 'OTHER', first: [], sent: true },
+])('asks before a board gets the dump of another one: %o', async (dump) => {
+  const { made, first = ['defaults nosave'], answer, sent } = dump
   const { apply, board } = await openTab()
-  board.store.config.boardName = 'TGT_Q9'
+  expect(board.store.config.boardName).toBe('Wren 7')
   useDialogStore().close()
-  const applied = apply([`board_name ${made}`, 'set align_mag = CW90'])
+  const applied = apply([...first, `board_name ${made}`, 'set align_mag = CW90'])
   const { activeDialog } = useDialogStore()
   expect(activeDialog !== null).toBe(answer !== undefined)
   if (answer) (activeDialog?.listeners as Record<string, () => void>)[answer]?.()

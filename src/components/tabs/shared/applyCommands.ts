@@ -1,5 +1,6 @@
 import { onBeforeUnmount, reactive } from 'vue'
 import { serial } from '@/connection/serial'
+import { boardNameIn } from '@/flasher/configText'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { noteChange } from '@/msp/board/memory'
 import { isInterrupted, isSilent, useCliBatch } from '@/msp/cli/cliBatch'
@@ -9,6 +10,7 @@ import {
   isConnectionClosedError,
   isMspCliSupported,
   MSP_CLI_MIN_FIRMWARE,
+  resetsBoard,
   sendCliCommand,
 } from '@/msp/cli/cliCommands'
 import { MspCode } from '@/msp/protocol/codes'
@@ -42,7 +44,7 @@ function ensureMspCliAvailable(): boolean {
 /** A dump names the board whose pins are in it. Asks the pilot when that is not his. */
 async function isForThisBoard(lines: readonly string[]): Promise<boolean> {
   const { boardName } = useFlightControllerStore().config
-  const [, named = ''] = /^\s*board_name\s+(\S+)/im.exec(lines.join('\n')) ?? []
+  const named = resetsBoard(lines) && boardNameIn(lines.join('\n'))
   if (!named || !boardName || named.toUpperCase() === boardName.toUpperCase()) return true
   const text = i18n.getMessage('commandsForOtherBoard', [named, boardName])
   return useDialog().showYesNo(t('warningTitle'), text, {
@@ -71,7 +73,8 @@ const leaveAtOnce = () => void serial.send(MSP.encode_message_cli('exit'))
 /** Within the others, these would have the board keep a part of them, or forget it. */
 const endsCommands = (line: string) => /^\s*(save|exit|reboot)\b/i.test(line)
 
-const selectsProfile = (line: string) => /^\s*(\w*profile|defaults)\b/i.test(line)
+/** An adjustment may do so at once, by where the radio's switch stands. */
+const selectsProfile = (line: string) => /^\s*(\w*profile|defaults|adjrange)\b/i.test(line)
 
 /** The profiles that get the settings now. A switch of the radio can change them at any moment. */
 async function profilesInUse(): Promise<string> {
@@ -146,9 +149,11 @@ export function useApplyCommands() {
         dialogs.progress = undefined
         let isCutShort = await isInterrupted(errors)
         demandLink()
-        const isAnswered = errors.every((error) => error.isAnswered)
-        if (profiles && isAnswered && (await profilesInUse()) !== profiles) {
-          return await leaveAfterFailure('commandsProfileChanged')
+        if (profiles && errors.every((error) => error.isAnswered)) {
+          const now = await profilesInUse().catch(console.warn)
+          demandLink()
+          if (now && now !== profiles) return await leaveAfterFailure('commandsProfileChanged')
+          isCutShort = !now
         }
         if (errors.length > 0 && !isCutShort) {
           const isWanted = await isSavedAnyway(errors)

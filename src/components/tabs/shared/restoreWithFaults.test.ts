@@ -166,17 +166,27 @@ it.each(['exit', 'save', 'Save noreboot'])(
   },
 )
 
-it('saves no preset of which the radio has taken a part to another profile', async () => {
+const selectOther = () => void board.firmware.commands.profile?.('1', board)
+it.each([
+  { what: 'the radio changes the profile', happens: selectOther, saves: false },
+  { what: 'its own adjustment does', first: ['adjrange 0'], happens: selectOther, saves: true },
+  {
+    what: 'the board does not tell its profile',
+    happens: () => (board.faults.silent = { codes: [MspCode.MSP_STATUS_EX] }),
+    saves: false,
+  },
+])('a preset is saved or dropped as a whole when $what', async ({ first = [], happens, saves }) => {
   await connectWithSettings(true)
+  board.firmware.commands.adjrange = () => []
   const push = board.commands.push.bind(board.commands)
   vi.spyOn(board.commands, 'push').mockImplementation((line) => {
-    if (line === dump.at(-1)) board.firmware.commands.profile?.('1', board)
+    if (line === dump.at(-1)) happens()
     return push(line)
   })
-  const applied = openTab().apply(dump.slice(1))
+  const applied = openTab().apply([...first, ...dump.slice(1)])
   await wait(20_000)
-  expect([await applied, stored()]).toEqual([false, before])
-  expect(board.commands.at(-1)).toBe('exit')
+  expect([await applied, stored()]).toEqual([saves, saves ? after : before])
+  expect(board.commands.at(-1)).toBe(saves ? 'save' : 'exit')
 })
 
 it('saves nothing when the board has restarted while the pilot was asked', async () => {
