@@ -46,7 +46,10 @@ test('a new version starts with the next page, but not beside another window', a
   await expect(page).toHaveTitle('Dravolinex')
 
   await other.close()
-  await page.reload()
-  await expect(page).toHaveTitle('New Dravolinex')
+  // The browser may count the closed window for a moment.
+  await expect(async () => {
+    await page.reload()
+    await expect(page).toHaveTitle('New Dravolinex', { timeout: 2000 })
+  }).toPass()
   await expect(landing).toBeVisible()
 })
