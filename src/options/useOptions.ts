@@ -1,6 +1,5 @@
 import { reactive } from 'vue'
 import { cliAutocomplete } from '@/msp/cli/cliAutocomplete'
-import { withAnalytics } from '@/shell/analytics'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { setExpertMode } from '@/shell/expertMode'
 import { i18n, t } from '@/shell/i18n'
@@ -57,7 +56,6 @@ export function useOptions() {
   /** What a change does beyond being stored. */
   const effects: Partial<Record<Option, (on: boolean) => unknown>> = {
     expertMode: (on) => setExpertMode(on),
-    analyticsOptOut: (on) => withAnalytics((analytics) => analytics.setOptOut(on)),
     cliAutoComplete: cliAutocomplete.setEnabled,
     showManualMode: (on) => applyDeviceOptions({ showManualMode: on }),
     showVirtualMode: (on) => applyDeviceOptions({ showVirtualMode: on }),

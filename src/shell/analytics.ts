@@ -27,18 +27,20 @@ function installationId(): string {
   return created
 }
 
+/** Asked anew each time: the pilot may have opted out in another window. */
+const isOptedOut = () => Boolean(getConfig('analyticsOptOut').analyticsOptOut)
+
 /** Tells the maker how the application is used, unless the pilot opted out. Nobody waits for it. */
 class AnalyticsClient {
   private readonly sessionId = randomText(16)
   private readonly userId = installationId()
-  private optOut = Boolean(getConfig('analyticsOptOut').analyticsOptOut)
 
   constructor() {
     this.sendSettings()
   }
 
   private send(kind: 'settings' | 'event' | 'view', payload: unknown) {
-    if (this.optOut || !addresses.analytics || !isOnlineAndUnmetered()) return
+    if (isOptedOut() || !addresses.analytics || !isOnlineAndUnmetered()) return
     const { sessionId, userId } = this
     fetch(`${addresses.analytics}/analytics/${kind}`, {
       method: 'POST',
@@ -58,7 +60,7 @@ class AnalyticsClient {
       gitRevision,
       os: operatingSystem,
       checkForDebugVersions: Boolean(getConfig(key)[key]),
-      optOut: this.optOut,
+      optOut: isOptedOut(),
     })
   }
 
@@ -76,10 +78,6 @@ class AnalyticsClient {
 
   sendAppView(tab: string) {
     this.send('view', tab)
-  }
-
-  setOptOut(optOut: boolean) {
-    this.optOut = optOut
   }
 }
 

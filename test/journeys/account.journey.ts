@@ -177,3 +177,18 @@ for (const analyticsOptOut of [false, true]) {
     expect([different('userId'), different('sessionId')]).toEqual(analyticsOptOut ? [0, 0] : [1, 2])
   })
 }
+
+test('who opts out of them does so in all windows', async ({ page, context, services }) => {
+  await startApp(page)
+  const other = await context.newPage()
+  await startApp(other)
+  await press(other, 'Settings')
+  await other.getByRole('menuitem', { name: 'Options' }).click()
+  await other.getByRole('switch', { name: /^Opt out/ }).click()
+  await page.waitForLoadState('networkidle')
+  services.heard.length = 0
+  await press(page, 'Preflight')
+  await expect(page.locator('.tab-preflight')).toBeVisible()
+  await page.waitForLoadState('networkidle')
+  expect(services.heard.filter(({ path }) => path.startsWith('/analytics'))).toEqual([])
+})
