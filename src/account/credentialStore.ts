@@ -41,14 +41,19 @@ const settled = <T>(request: IDBRequest<T>) =>
     request.onerror = () => reject(request.error)
   })
 
-async function query<T>(request: (secrets: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+async function query<T>(ask: (secrets: IDBObjectStore) => IDBRequest<T>): Promise<T> {
   const opening = indexedDB.open('credentials')
   opening.onupgradeneeded = () => opening.result.createObjectStore('secrets')
   const database = await settled(opening)
   try {
-    return await settled(
-      request(database.transaction('secrets', 'readwrite').objectStore('secrets')),
-    )
+    const transaction = database.transaction('secrets', 'readwrite')
+    const request = ask(transaction.objectStore('secrets'))
+    // Only its end tells that the disk is full.
+    await new Promise<void>((resolve, reject) => {
+      transaction.oncomplete = () => resolve()
+      transaction.onabort = () => reject(transaction.error ?? new Error('Aborted'))
+    })
+    return request.result
   } finally {
     database.close()
   }

@@ -129,6 +129,27 @@ test('without encryption, a sign-in lasts as long as the page', async ({ page })
   await expect(page.getByRole('button', { name: 'Sign in' })).toBeVisible()
 })
 
+test('with a full disk, too', async ({ page }) => {
+  await startApp(page)
+  const devtools = await page.context().newCDPSession(page)
+  const { origin } = new URL(page.url())
+  await devtools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 })
+  await press(page, 'Sign in')
+  await signInWithCode(page)
+  await expect(account(page)).toBeVisible()
+})
+
+test('the address stays the one to which the code is being sent', async ({ page, services }) => {
+  await startApp(page)
+  await openDialog(page)
+  await press(page, 'Sign in with a code by e-mail')
+  const path = `/login/api/user/verify/${encodeURIComponent(email)}/request`
+  services.next(`POST ${path}`, { delay: 2000 })
+  await press(page, 'Send the code')
+  await expect(page.getByLabel('E-mail address')).not.toBeEditable()
+  await expect(page.getByText(email)).toBeVisible()
+})
+
 test('the welcome page shows a sponsor, but without internet access nobody is asked', async ({
   page,
   services,
