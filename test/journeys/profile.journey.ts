@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, startApp, test } from './services'
-import { openAccountTab, press, signInWithCode } from './signIn'
+import { account, openAccountTab, press, signInWithCode } from './signIn'
 
 const dialog = (page: Page) => page.getByRole('dialog')
 const pressInDialog = (page: Page, name: string) =>
@@ -65,6 +65,8 @@ test.describe('when the service refuses', () => {
     await page.keyboard.press('Enter')
     await expect(dialog(page)).toHaveCount(0)
     await expect(page.getByText('Ada <b>Wing</b>')).toBeVisible()
+    await account(page).click()
+    await expect(page.getByRole('menu')).toContainText('Ada <b>Wing</b>')
 
     await page.reload()
     await openAccountTab(page, 'User Profile')
