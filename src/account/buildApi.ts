@@ -4,7 +4,7 @@ import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
 import { getSessionData, setSessionData } from '@/shell/sessionData'
 import { loginApi } from './loginApi'
-import { bearer, jsonType, serviceAddress } from './services'
+import { bearer, fetchInTime, jsonType, longestSilence, serviceAddress } from './services'
 
 /** The name of a board. */
 export interface Target {
@@ -89,16 +89,11 @@ async function findToken(): Promise<string | null | void> {
   return Promise.race([asked.token, asked.patience])
 }
 
-/** For how long a service may say nothing, in milliseconds. */
-const longestSilence = 30_000
-
-/** No answer may keep the pilot waiting for ever. */
 async function send(path: string, request: RequestInit = {}): Promise<Response> {
   const address = serviceAddress('build') + path
   const token = await findToken()
   const headers = { ...request.headers, 'X-CFG-VER': useAppInfo().version }
-  return fetch(address, {
-    signal: AbortSignal.timeout(longestSilence),
+  return fetchInTime(address, {
     ...request,
     headers: { ...headers, ...(token && bearer(token)) },
   })

@@ -94,3 +94,17 @@ it('does not take a sign-in without an access token for one', async () => {
   expect(await credentialStore.get('userToken')).toBeUndefined()
   expect(useAuthStore().isLoggedIn).toBe(false)
 })
+
+it.each([
+  ['gives a token', { body: { token: 'hers', expiry: new Date(inSeconds(3600)) } }],
+  ['refuses', { status: 401 }],
+])('leaves alone who signed in before a late answer %s', async (_, answer) => {
+  services.next(renewal, { ...answer, delay: 200 })
+  const late = loginApi.getAccessToken()
+  await vi.waitFor(() => expect(requests()).toEqual([renewal]))
+  await loginApi.signOut()
+  await credentialStore.set('userToken', 'his')
+  await credentialStore.set('accessToken', { token: 'his', expiry: inSeconds(3600) })
+  expect(await late).toBeNull()
+  expect(await loginApi.getAccessToken()).toBe('his')
+})

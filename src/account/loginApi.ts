@@ -2,10 +2,11 @@ import type {
   PublicKeyCredentialCreationOptionsJSON as CreationOptions,
   PublicKeyCredentialRequestOptionsJSON as RequestOptions,
 } from '@simplewebauthn/browser'
+import { setConfig } from '@/shell/settings'
 import { useAuthStore } from './authStore'
 import { credentialStore } from './credentialStore'
 import { passkeys } from './passkeys'
-import { accepted, bearer, jsonType, serviceAddress } from './services'
+import { accepted, bearer, fetchInTime, jsonType, serviceAddress } from './services'
 
 /** An access token that ends sooner than this, in milliseconds, is renewed first. */
 const renewalMargin = 180_000
@@ -17,12 +18,20 @@ interface Prompt<Options> {
 }
 
 const send = (path: string, body?: object, headers?: HeadersInit) =>
-  fetch(serviceAddress('login') + path, {
+  fetchInTime(serviceAddress('login') + path, {
     method: 'POST',
     headers: { ...jsonType, ...headers },
     body: body && JSON.stringify(body),
   })
 const post = async (path: string, body?: object) => accepted(await send(path, body))
+
+/** By this setting the other windows learn that somebody has signed in or out. */
+export const accountChange = 'accountChange'
+const tellOtherWindows = () => setConfig({ [accountChange]: Date.now() })
+
+/** A service may answer when another pilot has signed in, or nobody is. */
+const isCurrent = async (userToken: string | undefined) =>
+  (await credentialStore.get('userToken')) === userToken
 
 /** The service does not take the user token any more: the pilot has to sign in again. */
 class TokenFailure extends Error {
@@ -45,6 +54,7 @@ async function requestAccessToken(userToken: string): Promise<string> {
   if (expiry.getTime() < Date.now()) {
     throw new Error(`Received access token is already expired: ${expiry.toISOString()}`)
   }
+  if (!(await isCurrent(userToken))) throw new Error('Signed out meanwhile')
   await credentialStore.set('accessToken', { token, expiry: expiry.getTime() })
   console.log(`New access token issued, expiry: ${expiry.toISOString()}`)
   return token
@@ -60,7 +70,7 @@ async function findAccessToken(): Promise<string | null> {
   } catch (error) {
     console.warn('Unable to obtain valid access token:', error)
     // Without a network, or while the service is down, the pilot stays who he is.
-    if (error instanceof TokenFailure) await loginApi.signOut()
+    if (error instanceof TokenFailure && (await isCurrent(userToken))) await loginApi.signOut()
     return null
   }
 }
@@ -68,7 +78,7 @@ async function findAccessToken(): Promise<string | null> {
 async function removeCurrentToken(userToken: string): Promise<void> {
   try {
     const address = `${serviceAddress('login')}/api/user/tokens/current`
-    await accepted(await fetch(address, { method: 'DELETE', headers: bearer(userToken) }))
+    await accepted(await fetchInTime(address, { method: 'DELETE', headers: bearer(userToken) }))
   } catch (error) {
     console.warn('Failed to remove current token:', error)
   }
@@ -88,10 +98,11 @@ async function signIn(answer: Response): Promise<void> {
   try {
     await requestAccessToken(token)
   } catch (error) {
-    await loginApi.signOut()
+    if (await isCurrent(token)) await loginApi.signOut()
     throw error
   }
   useAuthStore().isLoggedIn = true
+  tellOtherWindows()
 }
 
 /**
@@ -114,6 +125,12 @@ export const loginApi = {
     return isLoggedIn
   },
 
+  /** Gives the question whether it is still the same pilot, for when a service has answered. */
+  async rememberPilot(): Promise<() => Promise<boolean>> {
+    const userToken = await credentialStore.get('userToken')
+    return () => isCurrent(userToken)
+  },
+
   async signOut(): Promise<void> {
     const userToken = await credentialStore.get('userToken')
     // The request leaves with the token before the token is forgotten.
@@ -127,6 +144,7 @@ export const loginApi = {
     await credentialStore.remove('userToken')
     await credentialStore.remove('accessToken')
     Object.assign(useAuthStore(), { isLoggedIn: false, profile: null })
+    tellOtherWindows()
   },
 
   /** Has the service send a one-time code by e-mail. */

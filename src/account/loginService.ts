@@ -4,16 +4,16 @@ import { isOnlineAndUnmetered } from '@/shell/settings'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { switchTab } from '@/shell/tabs/switchTab'
 import { useAuthStore } from './authStore'
-import { loginApi } from './loginApi'
+import { accountChange, loginApi } from './loginApi'
 import { report } from './report'
 import { userApi } from './userApi'
 
 async function fetchUserProfile(): Promise<void> {
   try {
+    const isSamePilot = await loginApi.rememberPilot()
     if (!(await loginApi.getAccessToken())) return
     const profile = await userApi.profile()
-    // He may have signed out meanwhile.
-    if (useAuthStore().isLoggedIn) useAuthStore().profile = profile
+    if (await isSamePilot()) useAuthStore().profile = profile
   } catch (error) {
     console.warn('Failed to fetch user profile:', error)
   }
@@ -33,9 +33,18 @@ export const loginService = {
     if ((await loginApi.recallSession()) && isOnlineAndUnmetered()) await fetchUserProfile()
   },
 
+  /** What this window shows is not for whoever signs in by another one. */
+  followOtherWindows() {
+    addEventListener('storage', ({ key }) => {
+      if (key !== accountChange) return
+      Object.assign(useAuthStore(), { isLoggedIn: false, profile: null })
+      void loginService.initialize()
+    })
+  },
+
   async isUserLoggedIn() {
-    await loginApi.getAccessToken()
-    return useAuthStore().isLoggedIn
+    if (isOnlineAndUnmetered()) await loginApi.getAccessToken()
+    return loginApi.recallSession()
   },
 
   showLoginDialog() {

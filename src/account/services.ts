@@ -6,6 +6,13 @@ export function serviceAddress(service: 'build' | 'login' | 'user'): string {
   throw new Error(`This build knows no ${service} service.`)
 }
 
+/** For how long a service may say nothing, in milliseconds. */
+export const longestSilence = 30_000
+
+/** No answer may keep the pilot waiting for ever. */
+export const fetchInTime = (address: string, request?: RequestInit): Promise<Response> =>
+  fetch(address, { signal: AbortSignal.timeout(longestSilence), ...request })
+
 export const jsonType = { 'Content-Type': 'application/json' }
 export const bearer = (token: string) => ({ Authorization: `Bearer ${token}` })
 

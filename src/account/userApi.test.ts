@@ -3,6 +3,7 @@ import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import { addresses } from '@/shell/addresses'
 import { startServices } from '../../test/services/startServices'
 import { credentialStore } from './credentialStore'
+import { loginApi } from './loginApi'
 import { userApi } from './userApi'
 
 const services = await startServices()
@@ -63,4 +64,35 @@ it('signs out when the profile is refused, and for nothing else', async () => {
   services.next('GET /user/api/user', { status: 401 })
   await expect(userApi.profile()).rejects.toThrow('Unauthorized access to User API.')
   await vi.waitFor(async () => expect(await credentialStore.get('userToken')).toBeUndefined())
+})
+
+it('leaves alone who signed in before a late refusal', async () => {
+  services.next('GET /user/api/user', { status: 401, delay: 200 })
+  const late = userApi.profile()
+  await vi.waitFor(() => expect(services.heard).toHaveLength(1))
+  await credentialStore.set('userToken', 'his')
+  await expect(late).rejects.toThrow('Unauthorized')
+  await new Promise((done) => setTimeout(done, 50))
+  expect(await credentialStore.get('userToken')).toBe('his')
+})
+
+it('does not wait for ever for a service that says nothing', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((milliseconds) => {
+    const silence = new AbortController()
+    setTimeout(() => silence.abort(new Error('Too late')), milliseconds)
+    return silence.signal
+  })
+  const fail = vi.fn((_: string, { signal }: RequestInit = {}) => {
+    return new Promise((_, reject) =>
+      signal?.addEventListener('abort', () => reject(signal.reason as Error)),
+    )
+  })
+  vi.stubGlobal('fetch', fail)
+  const ends = Promise.allSettled([userApi.getBackups(), loginApi.requestTemporaryPassword('a')])
+  const outcome = Promise.race([ends, new Promise((done) => setTimeout(done, 60_000, 'waits'))])
+  await vi.advanceTimersByTimeAsync(60_000)
+  vi.useRealTimers()
+  const refused = { status: 'rejected', reason: new Error('Too late') }
+  expect(await outcome).toEqual([refused, refused])
 })

@@ -3,7 +3,7 @@ import { isOnlineAndUnmetered } from '@/shell/settings'
 import { useAuthStore } from './authStore'
 import type { Profile } from './authStore'
 import { loginApi } from './loginApi'
-import { accepted, bearer, jsonType, serviceAddress } from './services'
+import { accepted, bearer, fetchInTime, jsonType, serviceAddress } from './services'
 
 /** A device or a program that may act for the pilot. */
 export interface ApiToken {
@@ -40,9 +40,6 @@ export interface BackupChange {
   description: string
 }
 
-/** The service may be deleting much. */
-const deletionTimeout = 30_000
-
 async function send(path: string, request: RequestInit = {}): Promise<Response> {
   if (!isOnlineAndUnmetered()) throw new Error('The network is switched off')
   const token = await loginApi.getAccessToken()
@@ -50,7 +47,7 @@ async function send(path: string, request: RequestInit = {}): Promise<Response> 
     const isLoggedIn = useAuthStore().isLoggedIn
     throw new Error(isLoggedIn ? 'Unable to obtain access token for User API.' : t('notLoggedIn'))
   }
-  return fetch(serviceAddress('user') + path, {
+  return fetchInTime(serviceAddress('user') + path, {
     ...request,
     headers: { ...request.headers, ...bearer(token) },
   })
@@ -63,8 +60,8 @@ const listIn = <T>(answer: T[] | undefined) => (Array.isArray(answer) ? answer :
 const putJson = (path: string, body: object) =>
   ask(path, { method: 'PUT', headers: jsonType, body: JSON.stringify(body) })
 
-async function remove(path: string, request?: RequestInit): Promise<void> {
-  await ask(path, { method: 'DELETE', ...request })
+async function remove(path: string): Promise<void> {
+  await ask(path, { method: 'DELETE' })
 }
 
 /** The name that a service gives to the file that it sends, if it does. */
@@ -77,9 +74,10 @@ function fileName({ headers }: Response): string {
 /** The client of the user service. Everything here needs somebody who is signed in. */
 export const userApi = {
   async profile(): Promise<Profile> {
+    const isSamePilot = await loginApi.rememberPilot()
     const answer = await send('/api/user')
     if (answer.status === 401) {
-      void loginApi.signOut()
+      if (await isSamePilot()) void loginApi.signOut()
       throw new Error('Unauthorized access to User API.')
     }
     return (await (await accepted(answer)).json()) as Profile
@@ -87,7 +85,7 @@ export const userApi = {
   async updateProfile(changes: Omit<Profile, 'email'>): Promise<void> {
     await putJson('/api/user', changes)
   },
-  deleteAccount: () => remove('/api/user', { signal: AbortSignal.timeout(deletionTimeout) }),
+  deleteAccount: () => remove('/api/user'),
 
   getTokens: async () => listIn(await read<ApiToken[]>('/api/user/tokens')),
   deleteToken: (id: string) => remove(`/api/user/tokens/${encodeURIComponent(id)}`),

@@ -95,6 +95,7 @@ export function startServices(): void {
     }),
   )
   void loginService.initialize()
+  loginService.followOtherWindows()
   void refreshDeviceFilters(isOnlineAndUnmetered() ? buildApi : undefined)
   void requestWantedNotifications()
 }

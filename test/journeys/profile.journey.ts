@@ -47,6 +47,32 @@ test('a pilot ends the sign-in of another device', async ({ page, services }) =>
   expect(services.heard.at(-1)?.path).toBe('/user/api/user/tokens/token-2')
 })
 
+test('the window of one pilot shows the next one nothing, and changes nothing of his', async ({
+  page,
+  context,
+  services,
+}) => {
+  await openProfile(page)
+  await press(page, 'Delete my account')
+
+  const other = await context.newPage()
+  await startApp(other)
+  await account(other).click()
+  await other.getByRole('menuitem', { name: 'Sign out' }).click()
+  await expect(page.getByText('Ada Pilot')).toHaveCount(0)
+  await press(other, 'Sign in')
+  await signInWithCode(other, 'ben@example.org')
+  await expect(page.getByText('ben@example.org')).toBeVisible()
+
+  await pressInDialog(page, 'Delete my account')
+  await expect(dialog(page)).toHaveCount(0)
+  await page.reload()
+  await expect(account(page)).toBeVisible()
+  expect(services.heard.map(({ method, path }) => method + path)).not.toContain(
+    'DELETE/user/api/user',
+  )
+})
+
 test.describe('when the service refuses', () => {
   test.use({ expectedErrors: [/status of (400|500)/] })
 
