@@ -90,9 +90,17 @@ test('starts in a browser that keeps nothing', async ({ page }) => {
     const refuse = () => {
       throw new DOMException('Access is denied.', 'SecurityError')
     }
-    for (const storage of ['localStorage', 'sessionStorage']) {
+    for (const storage of ['localStorage', 'sessionStorage', 'indexedDB', 'caches']) {
       Object.defineProperty(window, storage, { get: refuse })
     }
+    // Some of these browsers let the windows of a page not even talk to each other.
+    Object.assign(window, {
+      BroadcastChannel: class {
+        constructor() {
+          refuse()
+        }
+      },
+    })
   })
   await page.goto('')
   await expect(page.locator('.tab-landing')).toBeVisible()

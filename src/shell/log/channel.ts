@@ -1,6 +1,7 @@
 import { i18n } from '../i18n'
 import { appUrl } from '../platform'
 import { randomUuid } from '../utilities'
+import { openWindowChannel } from '../windowChannel'
 import { useLogStore } from './store'
 import type { LogEntry } from './store'
 
@@ -19,24 +20,19 @@ export interface LogWindow extends Window {
 
 let openChannel: string | undefined
 
-function open(name: string, onMessage: (message: Message) => void) {
-  const channel = new BroadcastChannel(name)
-  channel.onmessage = ({ data }: MessageEvent<Message>) => onMessage(data)
-  return { post: (message: Message) => channel.postMessage(message), close: () => channel.close() }
-}
-
 /** The main window's side: it answers with its list, and tells every change. */
 export function startLogChannel(name = `dravolinex-log-${randomUuid()}`): () => void {
   const log = useLogStore()
   // Nobody listens before the first question, and a long command batch logs thousands of lines.
   let asked = false
-  const channel = open(name, ({ type }) => {
+  const channel = openWindowChannel<Message>(name, ({ type }) => {
     if (type === 'sync') {
       asked = true
-      channel.post({ type: 'snapshot', entries: log.entries })
+      channel?.post({ type: 'snapshot', entries: log.entries })
     }
     if (type === 'clear') log.clear()
   })
+  if (!channel) return () => {}
   const stopWatching = log.$onAction(({ name: action, after }) =>
     after(() => {
       if (!asked) return
@@ -56,11 +52,12 @@ export function startLogChannel(name = `dravolinex-log-${randomUuid()}`): () => 
 /** The detached window's side: a copy that follows the main window's list. */
 export function connectLogChannel(name: string): () => void {
   const log = useLogStore()
-  const channel = open(name, (message) => {
+  const channel = openWindowChannel<Message>(name, (message) => {
     if (message.type === 'snapshot') log.entries = message.entries
     if (message.type === 'add') log.append(message.entry)
     if (message.type === 'clear') log.entries = []
   })
+  if (!channel) return () => {}
   const stopWatching = log.$onAction(({ name: action, after }) =>
     after(() => {
       if (action === 'clear') channel.post({ type: 'clear' })
