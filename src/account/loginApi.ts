@@ -2,7 +2,7 @@ import type {
   PublicKeyCredentialCreationOptionsJSON as CreationOptions,
   PublicKeyCredentialRequestOptionsJSON as RequestOptions,
 } from '@simplewebauthn/browser'
-import { setConfig } from '@/shell/settings'
+import { openWindowChannel } from '@/shell/windowChannel'
 import { useAuthStore } from './authStore'
 import { credentialStore } from './credentialStore'
 import { passkeys } from './passkeys'
@@ -25,9 +25,8 @@ const send = (path: string, body?: object, headers?: HeadersInit) =>
   })
 const post = async (path: string, body?: object) => accepted(await send(path, body))
 
-/** By this setting the other windows learn that somebody has signed in or out. */
-export const accountChange = 'accountChange'
-const tellOtherWindows = () => setConfig({ [accountChange]: Date.now() })
+/** All windows share one sign-in. */
+let otherWindows: ReturnType<typeof openWindowChannel<null>>
 
 /** A service may answer when another pilot has signed in, or nobody is. */
 const isCurrent = async (userToken: string | undefined) =>
@@ -102,7 +101,7 @@ async function signIn(answer: Response): Promise<void> {
     throw error
   }
   useAuthStore().isLoggedIn = true
-  tellOtherWindows()
+  otherWindows?.post(null)
 }
 
 /**
@@ -131,6 +130,11 @@ export const loginApi = {
     return () => isCurrent(userToken)
   },
 
+  /** Tells whenever somebody signs in or out by another window. */
+  followOtherWindows(tell: () => void) {
+    otherWindows = openWindowChannel('dravolinex-account', tell)
+  },
+
   async signOut(): Promise<void> {
     const userToken = await credentialStore.get('userToken')
     // The request leaves with the token before the token is forgotten.
@@ -144,7 +148,7 @@ export const loginApi = {
     await credentialStore.remove('userToken')
     await credentialStore.remove('accessToken')
     Object.assign(useAuthStore(), { isLoggedIn: false, profile: null })
-    tellOtherWindows()
+    otherWindows?.post(null)
   },
 
   /** Has the service send a one-time code by e-mail. */

@@ -4,7 +4,7 @@ import { isOnlineAndUnmetered } from '@/shell/settings'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { switchTab } from '@/shell/tabs/switchTab'
 import { useAuthStore } from './authStore'
-import { accountChange, loginApi } from './loginApi'
+import { loginApi } from './loginApi'
 import { report } from './report'
 import { userApi } from './userApi'
 
@@ -35,8 +35,7 @@ export const loginService = {
 
   /** What this window shows is not for whoever signs in by another one. */
   followOtherWindows() {
-    addEventListener('storage', ({ key }) => {
-      if (key !== accountChange) return
+    loginApi.followOtherWindows(() => {
       Object.assign(useAuthStore(), { isLoggedIn: false, profile: null })
       void loginService.initialize()
     })
