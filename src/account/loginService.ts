@@ -6,9 +6,10 @@ import { switchTab } from '@/shell/tabs/switchTab'
 import { useAuthStore } from './authStore'
 import { loginApi } from './loginApi'
 import { report } from './report'
-import { userApi } from './userApi'
+import { UnauthorizedError, userApi } from './userApi'
 
-async function fetchUserProfile(): Promise<void> {
+/** Fails only when that has just ended a new sign-in, which is then none. */
+async function fetchUserProfile({ isNew = false } = {}): Promise<void> {
   try {
     const isSamePilot = await loginApi.rememberPilot()
     if (!(await loginApi.getAccessToken())) return
@@ -16,6 +17,7 @@ async function fetchUserProfile(): Promise<void> {
     if (await isSamePilot()) useAuthStore().profile = profile
   } catch (error) {
     console.warn('Failed to fetch user profile:', error)
+    if (isNew && error instanceof UnauthorizedError) throw error
   }
 }
 
@@ -54,7 +56,7 @@ export const loginService = {
   loginWithPasskey: (email: string) =>
     report('userLoginFailed', async () => {
       if (!(await loginApi.verifyAssertion(email))) return
-      await fetchUserProfile()
+      await fetchUserProfile({ isNew: true })
       writeAppLog(i18n.getMessage('userLoginSuccess'))
     }),
 
@@ -64,7 +66,7 @@ export const loginService = {
   loginWithEmailCode: (email: string, code: string) =>
     report('userLoginFailed', async () => {
       await loginApi.verifyLogin(email, code)
-      await fetchUserProfile()
+      await fetchUserProfile({ isNew: true })
       writeAppLog(i18n.getMessage('userLoginSuccess'))
     }),
 

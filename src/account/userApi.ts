@@ -40,6 +40,11 @@ export interface BackupChange {
   description: string
 }
 
+/** The service does not know whoever is signed in. */
+export class UnauthorizedError extends Error {
+  override readonly name = 'UnauthorizedError'
+}
+
 async function send(path: string, request: RequestInit = {}): Promise<Response> {
   if (!isOnlineAndUnmetered()) throw new Error('The network is switched off')
   const token = await loginApi.getAccessToken()
@@ -78,7 +83,7 @@ export const userApi = {
     const answer = await send('/api/user')
     if (answer.status === 401) {
       if (await isSamePilot()) void loginApi.signOut()
-      throw new Error('Unauthorized access to User API.')
+      throw new UnauthorizedError('Unauthorized access to User API.')
     }
     return (await (await accepted(answer)).json()) as Profile
   },

@@ -111,6 +111,21 @@ test.describe('when the service refuses a code', () => {
   })
 })
 
+test.describe('when the user service does not know the pilot', () => {
+  test.use({ expectedErrors: [/status of 401/] })
+
+  test('he is not told that he is signed in', async ({ page, services }) => {
+    await startApp(page)
+    await press(page, 'Sign in')
+    services.next('GET /user/api/user', { status: 401 })
+    await signInWithCode(page)
+    await expect(page.getByRole('dialog')).toContainText('Unauthorized access')
+    await page.keyboard.press('Escape')
+    await expect(page.getByRole('button', { name: 'Sign in' })).toBeVisible()
+    await expect(page.getByText('You are signed in.')).toHaveCount(0)
+  })
+})
+
 test('the link that deletes an account asks who one is', async ({ page }) => {
   await startApp(page, {}, 'delete?x=1')
   await expect(page.locator('.tab-user_profile')).toBeVisible()
