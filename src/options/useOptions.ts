@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { cliAutocomplete } from '@/msp/cli/cliAutocomplete'
+import { withAnalytics } from '@/shell/analytics'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { setExpertMode } from '@/shell/expertMode'
 import { i18n, t } from '@/shell/i18n'
@@ -56,6 +57,7 @@ export function useOptions() {
   /** What a change does beyond being stored. */
   const effects: Partial<Record<Option, (on: boolean) => unknown>> = {
     expertMode: (on) => setExpertMode(on),
+    analyticsOptOut: (on) => withAnalytics((analytics) => analytics.setOptOut(on)),
     cliAutoComplete: cliAutocomplete.setEnabled,
     showManualMode: (on) => applyDeviceOptions({ showManualMode: on }),
     showVirtualMode: (on) => applyDeviceOptions({ showVirtualMode: on }),

@@ -27,20 +27,21 @@ function installationId(): string {
   return created
 }
 
-/** Asked anew each time: the pilot may have opted out in another window. */
 const isOptedOut = () => Boolean(getConfig('analyticsOptOut').analyticsOptOut)
 
 /** Tells the maker how the application is used, unless the pilot opted out. Nobody waits for it. */
 class AnalyticsClient {
   private readonly sessionId = randomText(16)
   private readonly userId = installationId()
+  private optOut = isOptedOut()
 
   constructor() {
     this.sendSettings()
   }
 
   private send(kind: 'settings' | 'event' | 'view', payload: unknown) {
-    if (isOptedOut() || !addresses.analytics || !isOnlineAndUnmetered()) return
+    // The pilot may have opted out in another window, too.
+    if (this.optOut || isOptedOut() || !addresses.analytics || !isOnlineAndUnmetered()) return
     const { sessionId, userId } = this
     fetch(`${addresses.analytics}/analytics/${kind}`, {
       method: 'POST',
@@ -60,7 +61,7 @@ class AnalyticsClient {
       gitRevision,
       os: operatingSystem,
       checkForDebugVersions: Boolean(getConfig(key)[key]),
-      optOut: isOptedOut(),
+      optOut: this.optOut,
     })
   }
 
@@ -78,6 +79,10 @@ class AnalyticsClient {
 
   sendAppView(tab: string) {
     this.send('view', tab)
+  }
+
+  setOptOut(optOut: boolean) {
+    this.optOut = optOut
   }
 }
 
