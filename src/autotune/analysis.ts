@@ -1,4 +1,5 @@
 import {
+  bridgeGaps,
   readChirpLog,
   type ChirpData,
   type ChirpSegment,
@@ -87,7 +88,8 @@ export function analyzeChirpLog(
   { start, end }: LogSegment,
   targetPhaseMarginDeg: number,
 ): Omit<AnalysisResult, 'filename'> | undefined {
-  const { sysConfig, chirpData, sampleRate } = readChirpLog(bytes, start, end)
+  const { sysConfig, chirpData: recorded, times, sampleRate } = readChirpLog(bytes, start, end)
+  const chirpData = bridgeGaps(recorded, times, sampleRate)
   const n = chirpFftSize(sampleRate)
   const currentSliders = slidersFromHeader(sysConfig)
   const results: AnalysisResult['axes'] = {}

@@ -5,7 +5,13 @@ import { joined, randomSeries } from '../../test/logs/generator'
 import { smallLog } from '../../test/logs/smallLog'
 import { getDebugModeIndex } from '@/logviewer/fields/debugModes'
 import { analyzeChirpAxis, analyzeChirpLog } from './analysis'
-import { chirpSampleRate, readChirpLog, readChirpLogHeader, splitLogSegments } from './chirpLog'
+import {
+  bridgeGaps,
+  chirpSampleRate,
+  readChirpLog,
+  readChirpLogHeader,
+  splitLogSegments,
+} from './chirpLog'
 import { proposeGains, slidersFromHeader } from './gainProposal'
 import { closedToOpenLoop, summarizeLoop } from './openLoop'
 import { computeStepResponse } from './responses'
@@ -164,6 +170,27 @@ test.each([
   expect(gains?.proposed.slider_dterm_filter_multiplier).toBe(100)
   expect(gains?.resonantPeak).toBeLessThan(3)
   expect(gains?.overshoot).toBeLessThan(20)
+})
+
+test('keeps time where frames are missing from a chirp', () => {
+  // From 0.2 to 400 Hz, each octave as long as the others. Here it is at 17 Hz.
+  const climb = Math.log(2000) / 20
+  const swings = (at: number) => (0.2 * (Math.exp(climb * at) - 1)) / climb
+  const flight = fly((at) => 200 * Math.sin(2 * Math.PI * swings(at)), 20)
+  const isKept = (_: unknown, i: number) => i < 11_700 || i >= 12_000
+  const times = flight.gyro.map((_, i) => 1000 * i).filter(isKept)
+  const recorded = {
+    setpoint: [Float32Array.from(flight.setpoint.filter(isKept))],
+    gyro: [Float32Array.from(flight.gyro.filter(isKept))],
+    segments: [{ axis: 0, startIdx: 0, endIdx: times.length - 1 }],
+    sampleCount: times.length,
+  }
+  const data = bridgeGaps(recorded, times, 1000)
+  expect(data.segments).toEqual([{ axis: 0, startIdx: 0, endIdx: 19_999 }])
+  const [gains] = data.segments.map(
+    (segment) => analyzeChirpAxis(segment, data, 1000, 512, current, 60)?.gains,
+  )
+  expect(Math.abs((gains?.requestedGain ?? NaN) - 1.04)).toBeLessThan(0.06)
 })
 
 test('goes by no chirp that had hardly begun', () => {

@@ -126,11 +126,14 @@ const firstBeyondSticks = 6
  */
 export function withinChirp(transfer: TransferFunction): TransferFunction | undefined {
   const { setpointPower, magnitude, phase, coherence, hReal, hImag } = transfer
-  // From one octave to the next a chirp weakens as well, but never by as much.
-  const end = setpointPower.findIndex(
-    (power, b) => b >= firstBeyondSticks && power < (setpointPower[Math.floor(b / 2)] ?? 0) / 30,
-  )
-  if (end === -1) return transfer
+  let end = setpointPower.length
+  let loudestAbove = 0
+  for (let b = end - 1; b >= firstBeyondSticks; b--) {
+    loudestAbove = Math.max(loudestAbove, setpointPower[b] ?? 0)
+    // From one octave to the next a chirp weakens as well, but never by as much; and it is not over
+    // where only some frames are missing.
+    if (loudestAbove < (setpointPower[Math.floor(b / 2)] ?? 0) / 30) end = b
+  }
   if (end === firstBeyondSticks) return undefined
   const cut = (values: Float64Array, rest: number) => values.slice().fill(rest, end)
   return {
