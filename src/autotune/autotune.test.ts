@@ -139,11 +139,11 @@ test('the step of the loop ends where the setpoint is', () => {
 })
 
 /** What the analysis makes of a chirp from 2 Hz on in which the gyro is noisy. */
-function shake({ seconds = 10, end = 150, brokenOff = seconds, everyNth = 1 }) {
+function shake({ seconds = 10, end = 150, brokenOff = Infinity, everyNth = 1 }) {
   const noise = randomSeries(3)
   const flight = fly(
     (at) => 200 * Math.sin(2 * Math.PI * at * (2 + ((end - 2) / seconds / 2) * at)),
-    brokenOff,
+    Math.min(seconds, brokenOff),
   )
   const logged = (values: number[]) => {
     const kept = Float32Array.from(values.filter((_, i) => i % everyNth === 0))
