@@ -139,10 +139,10 @@ test('the step of the loop ends where the setpoint is', () => {
 })
 
 /** What the analysis makes of a chirp from 2 Hz on in which the gyro is noisy. */
-function shake({ seconds = 10, end = 150, brokenOff = Infinity, everyNth = 1 }) {
+function shake({ seconds = 10, end = 150, brokenOff = Infinity, everyNth = 1, height = 200 }) {
   const noise = randomSeries(3)
   const flight = fly(
-    (at) => 200 * Math.sin(2 * Math.PI * at * (2 + ((end - 2) / seconds / 2) * at)),
+    (at) => height * Math.sin(2 * Math.PI * at * (2 + ((end - 2) / seconds / 2) * at)),
     Math.min(seconds, brokenOff),
   )
   const logged = (values: number[]) => {
@@ -170,6 +170,16 @@ test.each([
   expect(gains?.proposed.slider_dterm_filter_multiplier).toBe(100)
   expect(gains?.resonantPeak).toBeLessThan(3)
   expect(gains?.overshoot).toBeLessThan(20)
+})
+
+test('changes nothing for a chirp that drowns in the noise', () => {
+  const gains = shake({ height: 4, seconds: 20 })
+  expect(gains?.coherencePct).toBeLessThan(50)
+  expect(gains?.proposed).toMatchObject({
+    slider_pi_gain: 120,
+    slider_feedforward_gain: 100,
+    slider_dterm_filter_multiplier: 100,
+  })
 })
 
 test('keeps time where frames are missing from a chirp', () => {
