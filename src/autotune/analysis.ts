@@ -1,4 +1,5 @@
 import {
+  bridgeGaps,
   readChirpLog,
   type ChirpData,
   type ChirpSegment,
@@ -20,7 +21,13 @@ import {
   type Spectrogram,
   type StepResponse,
 } from './responses'
-import { chirpFftSize, estimateTransferFunction, type TransferFunction } from './transferFunction'
+import {
+  chirpFftSize,
+  estimateTransferFunction,
+  samplesBeforeFolding,
+  withinChirp,
+  type TransferFunction,
+} from './transferFunction'
 
 /** In the order in which the views show them; the position is the log's number for the axis. */
 export const axes = [
@@ -57,11 +64,12 @@ export function analyzeChirpAxis(
   currentSliders: CurrentSliders,
   targetPhaseMarginDeg: number,
 ): AxisResult | undefined {
-  const [input, output] = [setpoint, gyro].map((signal) =>
-    signal[axis]?.subarray(startIdx, endIdx + 1),
-  )
+  const wish = setpoint[axis]?.subarray(startIdx, endIdx + 1)
+  const output = gyro[axis]?.subarray(startIdx, endIdx + 1)
+  const input = wish?.subarray(0, samplesBeforeFolding(wish))
   if (!input || !output || input.length < n) return undefined
-  const transferFunction = estimateTransferFunction(input, output, sampleRate, n, 0.5)
+  const transferFunction = withinChirp(estimateTransferFunction(input, output, sampleRate, n, 0.5))
+  if (!transferFunction) return undefined
   const sensitivity = computeSensitivity(transferFunction)
   const stepResponse = computeStepResponse(transferFunction, sampleRate, n)
   const proposal = proposeGains(transferFunction, currentSliders, targetPhaseMarginDeg)
@@ -80,7 +88,8 @@ export function analyzeChirpLog(
   { start, end }: LogSegment,
   targetPhaseMarginDeg: number,
 ): Omit<AnalysisResult, 'filename'> | undefined {
-  const { sysConfig, chirpData, sampleRate } = readChirpLog(bytes, start, end)
+  const { sysConfig, chirpData: recorded, times, sampleRate } = readChirpLog(bytes, start, end)
+  const chirpData = bridgeGaps(recorded, times, sampleRate)
   const n = chirpFftSize(sampleRate)
   const currentSliders = slidersFromHeader(sysConfig)
   const results: AnalysisResult['axes'] = {}
@@ -94,7 +103,10 @@ export function analyzeChirpLog(
       currentSliders,
       targetPhaseMarginDeg,
     )
-    if (key && result) results[key] = result
+    if (!key || !result) continue
+    // One flick of the switch too many shakes the axis anew, for a moment. That is no better chirp.
+    const isWorse = isNaN(result.gains.crossover) && !isNaN(results[key]?.gains.crossover ?? NaN)
+    if (!isWorse) results[key] = result
   }
   if (Object.keys(results).length === 0) return undefined
   return { sampleRate: Math.round(sampleRate), axes: results, sysConfig, currentSliders }

@@ -4,9 +4,16 @@ import { gpsFix, gpsHome } from '../../test/logs/craft'
 import { joined, randomSeries } from '../../test/logs/generator'
 import { smallLog } from '../../test/logs/smallLog'
 import { getDebugModeIndex } from '@/logviewer/fields/debugModes'
-import { analyzeChirpLog } from './analysis'
-import { chirpSampleRate, readChirpLog, readChirpLogHeader, splitLogSegments } from './chirpLog'
+import { analyzeChirpAxis, analyzeChirpLog } from './analysis'
+import {
+  bridgeGaps,
+  chirpSampleRate,
+  readChirpLog,
+  readChirpLogHeader,
+  splitLogSegments,
+} from './chirpLog'
 import { proposeGains, slidersFromHeader } from './gainProposal'
+import { closedToOpenLoop, summarizeLoop } from './openLoop'
 import { computeStepResponse } from './responses'
 import { chirpFftSize, estimateTransferFunction } from './transferFunction'
 
@@ -129,6 +136,112 @@ test('the step of the loop ends where the setpoint is', () => {
   expect(step.response.at(-1)).toBeCloseTo(1, 1)
   expect(step.riseTimeMs).toBeGreaterThan(4)
   expect(step.riseTimeMs).toBeLessThan(20)
+})
+
+/** What the analysis makes of a chirp from 2 Hz on in which the gyro is noisy. */
+function shake({ seconds = 10, end = 150, brokenOff = Infinity, everyNth = 1, height = 200 }) {
+  const noise = randomSeries(3)
+  const flight = fly(
+    (at) => height * Math.sin(2 * Math.PI * at * (2 + ((end - 2) / seconds / 2) * at)),
+    Math.min(seconds, brokenOff),
+  )
+  const logged = (values: number[]) => {
+    const kept = Float32Array.from(values.filter((_, i) => i % everyNth === 0))
+    return [kept, kept, kept]
+  }
+  const setpoint = logged(flight.setpoint.map((value) => Math.round(value * 10) / 10))
+  const gyro = logged(flight.gyro.map((value) => value + 20 * (noise() - 0.5)))
+  const sampleCount = gyro[0]?.length ?? 0
+  const segment = { axis: 0, startIdx: 0, endIdx: sampleCount - 1 }
+  const rate = 1000 / everyNth
+  const data = { setpoint, gyro, segments: [segment], sampleCount }
+  return analyzeChirpAxis(segment, data, rate, chirpFftSize(rate), current, 60)?.gains
+}
+
+test.each([
+  ['that ends far below the log', { seconds: 20, end: 80 }],
+  ['of a few seconds', { seconds: 4 }],
+  ['that was broken off', { seconds: 20, brokenOff: 12 }],
+  ['that is too fast for the log', { end: 450, everyNth: 2 }],
+])('proposes the gain of the formula after a chirp %s', (_, plan) => {
+  const gains = shake(plan)
+  // The dead time leaves 60 degrees at 20.8 Hz: 4 % more gain.
+  expect(Math.abs((gains?.requestedGain ?? NaN) - 1.04)).toBeLessThan(0.06)
+  expect(gains?.proposed.slider_dterm_filter_multiplier).toBe(100)
+  expect(gains?.resonantPeak).toBeLessThan(3)
+  expect(gains?.overshoot).toBeLessThan(20)
+})
+
+test('changes nothing for a chirp that drowns in the noise', () => {
+  const gains = shake({ height: 4, seconds: 20 })
+  expect(gains?.coherencePct).toBeLessThan(50)
+  expect(gains?.proposed).toMatchObject({
+    slider_pi_gain: 120,
+    slider_feedforward_gain: 100,
+    slider_dterm_filter_multiplier: 100,
+  })
+})
+
+test('keeps time where frames are missing from a chirp', () => {
+  // From 0.2 to 400 Hz, each octave as long as the others. Here it is at 17 Hz.
+  const climb = Math.log(2000) / 20
+  const swings = (at: number) => (0.2 * (Math.exp(climb * at) - 1)) / climb
+  const flight = fly((at) => 200 * Math.sin(2 * Math.PI * swings(at)), 20)
+  const isKept = (_: unknown, i: number) => i < 11_700 || i >= 12_000
+  const times = flight.gyro.map((_, i) => 1000 * i).filter(isKept)
+  const recorded = {
+    setpoint: [Float32Array.from(flight.setpoint.filter(isKept))],
+    gyro: [Float32Array.from(flight.gyro.filter(isKept))],
+    segments: [{ axis: 0, startIdx: 0, endIdx: times.length - 1 }],
+    sampleCount: times.length,
+  }
+  const data = bridgeGaps(recorded, times, 1000)
+  expect(data.segments).toEqual([{ axis: 0, startIdx: 0, endIdx: 19_999 }])
+  const [gains] = data.segments.map(
+    (segment) => analyzeChirpAxis(segment, data, 1000, 512, current, 60)?.gains,
+  )
+  expect(Math.abs((gains?.requestedGain ?? NaN) - 1.04)).toBeLessThan(0.06)
+})
+
+test('goes by no chirp that had hardly begun', () => {
+  expect(shake({ seconds: 20, brokenOff: 1 })).toBeUndefined()
+  // The second time, roll was shaken for a moment only.
+  const log = chirpLog({ seconds: 6.6 }, [0, 0])
+  const result = analyzeChirpLog(log, { start: 0, end: log.length }, 60)
+  expect(result?.axes.roll?.gains.crossover).toBeCloseTo(loop.crossoverHz, 0)
+})
+
+/** The open loop by its formula: its size, and its phase in degrees. */
+const openLoopAt = (hz: number) => [
+  loop.crossoverHz / Math.max(hz, 1e-3),
+  -90 - 0.36 * hz * loop.deadTimeMs,
+]
+
+test.each([
+  ['follows a little too far', [[21, 179]]],
+  [
+    'is pushed about by wind',
+    [
+      [10, -125],
+      [5, -100],
+      [3, -130],
+    ],
+  ],
+])('is not led astray by a craft that at low frequencies %s', (_, wrong) => {
+  const frequencies = Float64Array.from({ length: 100 }, (_, b) => 2 * b)
+  const closed = Array.from(frequencies, (hz, b) => {
+    const [size = 0, phase = 0] = wrong[b - 1] ?? openLoopAt(hz)
+    const re = size * Math.cos((phase * Math.PI) / 180)
+    const im = size * Math.sin((phase * Math.PI) / 180)
+    const divisor = (1 + re) ** 2 + im ** 2
+    return { re: (re * (1 + re) + im * im) / divisor, im: im / divisor }
+  })
+  const hReal = Float64Array.from(closed, ({ re }) => re)
+  const hImag = Float64Array.from(closed, ({ im }) => im)
+  const measured = { ...transfer, frequencies, hReal, hImag, coherence: hReal.map(() => 1) }
+  const summary = summarizeLoop(measured, closedToOpenLoop(measured), 60)
+  expect(summary.phaseMarginDeg).toBeCloseTo(phaseMargin, 0)
+  expect(summary.gainToTarget).toBeCloseTo(1.04, 1)
 })
 
 test.each([

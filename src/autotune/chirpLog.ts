@@ -195,12 +195,58 @@ class SampleCollector {
   }
 }
 
-/** The samples that one log holds of its chirps; throws when it can hold none. */
+/** In seconds. A shorter gap does no harm, and behind a longer one the chirp is over. */
+const gapsThatMatter = { from: 0.05, to: 10 }
+
+/**
+ * Gives every sample its own place in time where frames between them are missing: pushed together,
+ * they would show a jump that the gyro follows at once, and ask for too much gain.
+ */
+export function bridgeGaps(
+  { setpoint, gyro, segments }: ChirpData,
+  times: number[],
+  sampleRate: number,
+): ChirpData {
+  let sampleCount = 0
+  const places = times.map((time, i) => {
+    const seconds = (time - (times[i - 1] ?? time)) / 1e6
+    const isGap = seconds > gapsThatMatter.from && seconds < gapsThatMatter.to
+    sampleCount += isGap ? Math.round(seconds * sampleRate) : 1
+    return sampleCount - 1
+  })
+  if (sampleCount === times.length) return { setpoint, gyro, segments, sampleCount }
+
+  const spread = (values: Float32Array) => {
+    const result = new Float32Array(sampleCount)
+    places.forEach((place, i) => {
+      const value = values[i] ?? 0
+      const before = places[i - 1] ?? place - 1
+      const from = values[i - 1] ?? value
+      for (let at = before + 1; at <= place; at++) {
+        result[at] = from + ((value - from) * (at - before)) / (place - before)
+      }
+    })
+    return result
+  }
+  const placeOf = (index: number) => places[index] ?? 0
+  return {
+    setpoint: setpoint.map(spread),
+    gyro: gyro.map(spread),
+    segments: segments.map(({ axis, startIdx, endIdx }) => ({
+      axis,
+      startIdx: placeOf(startIdx),
+      endIdx: placeOf(endIdx),
+    })),
+    sampleCount,
+  }
+}
+
+/** What one log holds of its chirps, with the time of each sample; throws when it can hold none. */
 export function readChirpLog(
   bytes: Uint8Array,
   start: number,
   end: number,
-): { sysConfig: ChirpSettings; chirpData: ChirpData; sampleRate: number } {
+): { sysConfig: ChirpSettings; chirpData: ChirpData; times: number[]; sampleRate: number } {
   const sysConfig = readChirpLogHeader(bytes, start, end)
   checkChirpDebugMode(sysConfig)
 
@@ -220,6 +266,7 @@ export function readChirpLog(
   const scale = sysConfig.blackbox_high_resolution ? 0.1 : 1
 
   const samples = new SampleCollector()
+  const times: number[] = []
   const meter = new RateMeter()
   let running = false
   parser.onDamage = meter.interrupt
@@ -234,6 +281,7 @@ export function readChirpLog(
     } else if (running && (marker === 'I' || marker === 'P')) {
       const axis = values[shakenAxis] ?? NaN
       if (!(axis >= -1 && axis <= 2)) return
+      times.push(values[1] ?? 0)
       const read = (index: number) => (values[index] ?? 0) * scale
       samples.add(
         axis,
@@ -244,5 +292,5 @@ export function readChirpLog(
   }
   parser.parseLogData()
   const sampleRate = meter.judge(chirpSampleRate(sysConfig))
-  return { sysConfig, chirpData: samples.finish(), sampleRate }
+  return { sysConfig, chirpData: samples.finish(), times, sampleRate }
 }

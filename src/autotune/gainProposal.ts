@@ -106,7 +106,7 @@ function scaleForError(errorDb: number): number {
 }
 
 export function computeGainScales(
-  { gainToTarget, resonantPeakDb, lowFreqErrorDb, noiseFloorHz }: LoopSummary,
+  { gainToTarget, resonantPeakDb, lowFreqErrorDb, noiseFloorHz, openLoopCrossoverHz }: LoopSummary,
   transfer: TransferFunction,
   open: OpenLoop,
 ): GainScales {
@@ -125,17 +125,15 @@ export function computeGainScales(
     loopGain = sensitivityUnreachable ? sweep.leastBad || clamped : sweep.withinBound
   }
   const piScale = limit(loopGain)
+  // A chirp too weak to show the crossover says nothing of how loud the noise is, either.
+  const knowsNoise = Number.isFinite(noiseFloorHz) && !Number.isNaN(openLoopCrossoverHz)
   return {
     piScale,
     requestedGain,
     iScale: scaleForError(lowFreqErrorDb),
     dScale: 1,
     ffScale: limit(baseGain * backOff.feedforward * (loopGain / clamped)),
-    filterScale: limit(
-      Number.isFinite(noiseFloorHz) ? noiseFloorHz / quietNoiseFloorHz : 1,
-      smallestScale,
-      1,
-    ),
+    filterScale: limit(knowsNoise ? noiseFloorHz / quietNoiseFloorHz : 1, smallestScale, 1),
     sensitivityBinds: loopGain < 0.98 * clamped,
     gainClamped,
     gainClampLimit: gainClamped ? clamped : NaN,

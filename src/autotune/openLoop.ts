@@ -67,27 +67,34 @@ export function closedToOpenLoop({
 
 const between = (from = NaN, to = NaN, part: number) => from + part * (to - from)
 
-/**
- * Where a curve first falls through a level between two bins that count: the bin behind the fall,
- * and how far from the bin before it.
- */
-function findFall(
+/** Gives what another curve has where this one falls through a level. */
+type Fall = (values: Float64Array) => number
+
+/** The places where a curve falls through a level between two bins that count. */
+function findFalls(
   curve: Float64Array,
   level: number,
   coherence: Float64Array,
   { from, gate }: { from: number; gate: number },
-) {
+): Fall[] {
+  const falls: Fall[] = []
   for (let b = from; b < curve.length; b++) {
     const before = curve[b - 1] ?? NaN
     const behind = curve[b] ?? NaN
     if (!((coherence[b - 1] ?? 0) >= gate && (coherence[b] ?? 0) >= gate)) continue
     if (before > level && behind <= level) {
       const part = (level - before) / (behind - before)
-      return { at: (values: Float64Array) => between(values[b - 1], values[b], part) }
+      falls.push((values) => between(values[b - 1], values[b], part))
     }
   }
-  return undefined
+  return falls
 }
+
+/**
+ * How many degrees of a phase are whole turns. One noisy bin at the start is enough to add one to all
+ * behind it. Where a craft's loop crosses, it has some -90 degrees and what its delays take.
+ */
+const wholeTurns = (phase = NaN) => 360 * Math.round((phase + 90) / 360) || 0
 
 export function summarizeLoop(
   transfer: TransferFunction,
@@ -99,30 +106,39 @@ export function summarizeLoop(
     hz,
     db: magnitude[b] ?? NaN,
     phase: open.phase[b] ?? NaN,
-    coherence: coherence[b] ?? 0,
+    coherence: coherence[b] || 0,
   }))
   const mean = (values: number[]) =>
     values.length > 0 ? values.reduce((sum, value) => sum + value, 0) / values.length : 0
   const within = (from: number, to: number) => bins.filter(({ hz }) => hz >= from && hz <= to)
 
-  const bandwidth = findFall(magnitude, -3, coherence, { from: 1, gate: closedLoopCoherence })
+  const [bandwidth] = findFalls(magnitude, -3, coherence, { from: 1, gate: closedLoopCoherence })
   const inOpenLoop = { from: open.startIndex + 1, gate: openLoopCoherence }
-  const crossover = findFall(open.magnitude, 1, coherence, inOpenLoop)
-  const target = findFall(open.phase, targetPhaseMarginDeg - 180, coherence, inOpenLoop)
-  const targetMagnitude = target?.at(open.magnitude) ?? NaN
+  const [crossover] = findFalls(open.magnitude, 1, coherence, inOpenLoop)
+  const turns = wholeTurns(crossover?.(open.phase) ?? open.phase.find((phase) => !isNaN(phase)))
+  // Wind can push the phase through the level at low frequencies as well, where only a much lower
+  // gain would cross. What the smallest change of the gain reaches is what the pilot wants.
+  const change = (fall: Fall) => Math.abs(Math.log(fall(open.magnitude)))
+  const [target] = findFalls(
+    open.phase,
+    targetPhaseMarginDeg - 180 + turns,
+    coherence,
+    inOpenLoop,
+  ).sort((a, b) => change(a) - change(b))
+  const targetMagnitude = target?.(open.magnitude) ?? NaN
   const reachable = targetMagnitude > 1e-9
   const phases = bins
     .slice(open.startIndex)
     .filter(({ coherence, phase }) => coherence >= openLoopCoherence && !isNaN(phase))
 
   return {
-    bandwidthHz: bandwidth?.at(frequencies) ?? NaN,
+    bandwidthHz: bandwidth?.(frequencies) ?? NaN,
     resonantPeakDb: peakDb(magnitude, transfer),
     maxAchievablePhaseMarginDeg:
-      phases.length > 0 ? 180 + Math.max(...phases.map(({ phase }) => phase)) : NaN,
-    openLoopCrossoverHz: crossover?.at(frequencies) ?? NaN,
-    phaseMarginDeg: 180 + (crossover?.at(open.phase) ?? NaN),
-    targetCrossoverHz: reachable ? (target?.at(frequencies) ?? NaN) : NaN,
+      phases.length > 0 ? 180 - turns + Math.max(...phases.map(({ phase }) => phase)) : NaN,
+    openLoopCrossoverHz: crossover?.(frequencies) ?? NaN,
+    phaseMarginDeg: 180 - turns + (crossover?.(open.phase) ?? NaN),
+    targetCrossoverHz: reachable ? (target?.(frequencies) ?? NaN) : NaN,
     gainToTarget: reachable ? 1 / targetMagnitude : NaN,
     lowFreqErrorDb: mean(
       within(2, 10)
@@ -152,7 +168,7 @@ function findNoiseFloor({ frequencies, coherence }: TransferFunction): number {
   const end = coherence.findIndex(
     (value, b) => b > first && value < openLoopCoherence && (frequencies[b] ?? 0) > 20,
   )
-  // -1, when it never sinks, is the last bin.
+  // -1, when it never sinks while the chirp lasts, is the last bin.
   return frequencies.at(end) ?? NaN
 }
 

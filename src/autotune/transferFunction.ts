@@ -9,10 +9,12 @@ export interface TransferFunction {
   magnitude: Float64Array
   /** Degrees, from -180 up to 180. */
   phase: Float64Array
-  /** From 0 to 1: how much of the gyro's motion the setpoint explains. */
+  /** From 0 to 1: how much of the gyro's motion the setpoint explains; NaN where nothing was asked. */
   coherence: Float64Array
   hReal: Float64Array
   hImag: Float64Array
+  /** How strongly the setpoint shook, in no unit. */
+  setpointPower: Float64Array
 }
 
 export const decibels = (ratio: number) => 20 * Math.log10(ratio)
@@ -35,6 +37,26 @@ export function segmentTransform(n: number) {
     for (let i = 0; i < n; i++) input[i] = (samples[start + i] ?? 0) * (window[i] ?? 0)
     plan.simple(spectrum, input, 'real')
   }
+}
+
+/**
+ * How many samples there are until the chirp is too fast for the log. What follows folds back onto
+ * the lower frequencies, and a craft that does not follow there would seem slow.
+ */
+export function samplesBeforeFolding(setpoint: ArrayLike<number>): number {
+  const length = 64
+  const step = (i: number) => (setpoint[i + 1] ?? 0) - (setpoint[i] ?? 0)
+  for (let start = 0; start + length + 2 <= setpoint.length; start += length) {
+    let power = 0
+    let likeness = 0
+    for (let i = start; i < start + length; i++) {
+      power += step(i) ** 2
+      likeness += step(i) * step(i + 1)
+    }
+    // At half the log's rate, each step takes back the one before.
+    if (likeness < -0.95 * power) return start + length
+  }
+  return setpoint.length
 }
 
 /** Welch's method: the cross spectrum of both signals over the spectrum of the first. */
@@ -78,6 +100,7 @@ export function estimateTransferFunction(
     coherence: new Float64Array(bins),
     hReal: new Float64Array(bins),
     hImag: new Float64Array(bins),
+    setpointPower,
   }
   setpointPower.forEach((sxx, b) => {
     if (sxx < 1e-20) return
@@ -91,4 +114,34 @@ export function estimateTransferFunction(
     result.coherence[b] = power > 1e-30 ? (re * re + im * im) / power : 0
   })
   return result
+}
+
+/** Below this bin, at about 12 Hz, stands what the pilot's sticks do meanwhile. */
+const firstBeyondSticks = 6
+
+/**
+ * Forgets what lies above the chirp's last frequency, whether its settings end it there or the pilot
+ * broke it off. The gyro's noise, divided by almost nothing, would pass for a resonance. Nothing is
+ * left of a chirp that had hardly begun.
+ */
+export function withinChirp(transfer: TransferFunction): TransferFunction | undefined {
+  const { setpointPower, magnitude, phase, coherence, hReal, hImag } = transfer
+  let end = setpointPower.length
+  let loudestAbove = 0
+  for (let b = end - 1; b >= firstBeyondSticks; b--) {
+    loudestAbove = Math.max(loudestAbove, setpointPower[b] ?? 0)
+    // From one octave to the next a chirp weakens as well, but never by as much; and it is not over
+    // where only some frames are missing.
+    if (loudestAbove < (setpointPower[Math.floor(b / 2)] ?? 0) / 30) end = b
+  }
+  if (end === firstBeyondSticks) return undefined
+  const cut = (values: Float64Array, rest: number) => values.slice().fill(rest, end)
+  return {
+    ...transfer,
+    magnitude: cut(magnitude, -Infinity),
+    phase: cut(phase, 0),
+    coherence: cut(coherence, NaN),
+    hReal: cut(hReal, 0),
+    hImag: cut(hImag, 0),
+  }
 }

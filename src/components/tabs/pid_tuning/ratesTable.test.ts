@@ -3,7 +3,7 @@ import '@/shell/storeRoot'
 import { beforeEach, expect, it } from 'vitest'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { RateCurve } from '../shared/rateCurve'
-import { changeRatesType, rateReadouts } from './ratesTable'
+import { changeRatesType, fastestSafeRate, rateReadouts } from './ratesTable'
 
 const board = useFlightControllerStore()
 const readouts = () => rateReadouts(new RateCurve(), board.rcTuning).map(({ text }) => text)
@@ -28,4 +28,13 @@ it('reads out the centre rate as steep as it is', () => {
   board.rcTuning.rcYawRate = 1.5
   board.rcTuning.RC_YAW_EXPO = 0.5
   expect(readouts()).toEqual(['1999 - 1998', '200 - 667', '150 - 1000'])
+})
+
+it('does not pass a rate without an end for none', () => {
+  // What a board is left with when only the type was changed, in its command line.
+  changeRatesType(board.rcTuning, 2)
+  Object.assign(board.rcTuning, { roll_rate: 1, pitch_rate: 1.2 })
+  expect(readouts()).toEqual(['∞', '∞', '667'])
+  const [roll] = rateReadouts(new RateCurve(), board.rcTuning)
+  expect(roll?.max).toBeGreaterThan(fastestSafeRate)
 })

@@ -146,6 +146,7 @@ export function rateReadouts(curve: RateCurve, { rates_type }: RcTuning) {
   const rates = curve.getCurrentRates()
   return rateAxes.map(({ axis }) => {
     const ofAxis = ratesForAxis(rates, axis)
+    if (curve.runsAway(ofAxis)) return { max: Infinity, text: '∞' }
     const max = Math.round(curve.getMaxAngularVel(ofAxis) ?? 0)
     const centre = Math.round((1 - ofAxis.rcExpo) * stretch(ofAxis.rcRate) * 200)
     return { max, text: rates_type === RATES_TYPE.DRAVOLINEX ? `${centre} - ${max}` : `${max}` }

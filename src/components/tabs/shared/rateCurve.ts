@@ -138,6 +138,12 @@ export class RateCurve {
     return Number.isFinite(highest) && highest >= 0
   }
 
+  /** The craft then turns as fast as its motors can, and that before the stick's end. */
+  runsAway(rates: AxisRates): boolean {
+    const highest = this.commanded(RC_STICK_MAX, rates)
+    return highest === Infinity || highest < 0
+  }
+
   rcCommandRawToDegreesPerSecond(stick: number, rates: Partial<AxisRates>): number | undefined {
     if (!hasRateFields(rates)) return undefined
     return this.isBounded(rates) ? this.commanded(stick, rates) : 0
