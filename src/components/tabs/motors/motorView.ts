@@ -32,10 +32,19 @@ export function percentOf(value: number, { min, max }: SliderRange): number {
 
 const WHEEL_STEP = 25
 
-/** The value after one notch of the mouse wheel. */
-export function turnWheel(value: number, deltaY: number, { min, max }: SliderRange): number {
+/**
+ * The value after one notch of the mouse wheel. Who swipes sideways wants to see the other motors, and
+ * has none of them spin faster.
+ */
+export function turnWheel(
+  value: number,
+  { deltaX, deltaY }: Pick<WheelEvent, 'deltaX' | 'deltaY'>,
+  { min, max }: SliderRange,
+): number {
+  if (Math.abs(deltaX) >= Math.abs(deltaY)) return value
   const moved = value + (deltaY > 0 ? -WHEEL_STEP : WHEEL_STEP)
-  return Math.round(Math.min(max, Math.max(min, moved)) / WHEEL_STEP) * WHEEL_STEP
+  // The ends last: what stops a motor need not be a whole number of notches.
+  return Math.min(max, Math.max(min, Math.round(moved / WHEEL_STEP) * WHEEL_STEP))
 }
 
 export interface TelemetryLine {
