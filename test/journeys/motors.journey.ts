@@ -69,7 +69,8 @@ test('a slip of hand leaves the motors as they turn', async ({ page, makeBoard }
 
   const { x, y } = await placeOf()
   await page.mouse.click(x + 8, y - 60, { button: 'right' })
-  await page.mouse.wheel(100, 0)
+  await page.mouse.wheel(100, -20)
+  await thumb.dispatchEvent('wheel', { deltaY: -100, ctrlKey: true })
   await page.waitForTimeout(100)
   expect(outputs(board)).toEqual(turning)
 

@@ -36,16 +36,14 @@ it('keeps bars within the sliders', () => {
 })
 
 it.each([
-  // From, sideways, down, to; the motors stop at 1040, and 1990 is their full speed.
-  [1040, 0, -3, 1075],
-  [1075, 0, 3, 1050],
-  [1050, 0, 3, 1040],
-  [1040, 0, 3, 1040],
-  [1975, 0, -3, 1990],
-  [1040, 40, 0, 1040],
-  [1100, -40, -2, 1100],
-])('a wheel takes a motor from %i by (%i, %i) to %i', (value, deltaX, deltaY, to) => {
-  expect(turnWheel(value, { deltaX, deltaY }, { min: 1040, max: 1990 })).toBe(to)
+  // From, down, to; the motors stop at 1040, and 1990 is their full speed.
+  [1040, -3, 1075],
+  [1075, 3, 1050],
+  [1050, 3, 1040],
+  [1040, 3, 1040],
+  [1975, -3, 1990],
+])('a wheel takes a motor from %i by %i to %i', (value, deltaY, to) => {
+  expect(turnWheel(value, deltaY, { min: 1040, max: 1990 })).toBe(to)
 })
 
 it('shows what the ESCs report', () => {
