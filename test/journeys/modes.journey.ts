@@ -30,6 +30,7 @@ test('a switch is found for a new range, moves its marker and turns the mode on'
   const track = await horizon.locator('[data-slot="track"]').boundingBox()
   if (!bar || !track) throw new Error('There is no slider.')
   const [x, y] = [bar.x + bar.width / 2, bar.y + bar.height / 2]
+  await page.mouse.click(track.x + 5, y, { button: 'right' })
   await page.mouse.move(x, y)
   await page.mouse.down()
   await page.mouse.move(x + track.width / 8, y, { steps: 4 })

@@ -134,6 +134,9 @@ test('the radio emulator flies until the command line opens', async ({ page, mak
   await left.click({ position: { x: 0, y: 60 } })
   await page.waitForTimeout(300)
   expect(sent()).toEqual([])
+  // Another button than the main one moves no switch.
+  const aux = await emulator.getByRole('slider', { name: 'AUX 1' }).boundingBox()
+  await emulator.mouse.click((aux?.x ?? 0) + 100, (aux?.y ?? 0) + 8, { button: 'right' })
 
   await emulator.getByRole('button', { name: 'Switch the sticks on' }).click()
   await expect.poll(newest).toEqual([1500, 1500, 1500, 1000, 1000, 1000, 1000, 1000])

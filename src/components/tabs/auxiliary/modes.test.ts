@@ -93,11 +93,13 @@ it.each([
   ['a slow change', 5, 1000, 1099, -1],
   ['a stick', 2, 1000, 2000, -1],
   ['the signal strength', 8, 1000, 2000, -1],
+  ['the first values of the receiver', 5, 2000, 2000, -1],
 ])('finds the channel by %s, or not', (_, channel, from, to, found) => {
   const waiting = range(-1)
   const modes = [{ ...modeAt(1), entries: [waiting, range(3)] }]
   const channels = Array<number>(10).fill(1500)
   const find = createChannelFinder()
+  find(modes, [], 9)
   for (const value of [from, to]) find(modes, channels.with(channel, value), 9)
   expect(waiting.auxChannelIndex).toBe(found)
 })

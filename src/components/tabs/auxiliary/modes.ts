@@ -131,9 +131,14 @@ export function modeHelpKey(name: string): string {
 
 type Channels = readonly (number | null)[]
 
-/** The channel that has moved most between two replies, if it was a switch and not a slow stick. */
+/**
+ * The channel that has moved most between two replies, if it was a switch and not a slow stick. One that
+ * the receiver has just begun to send has not moved.
+ */
 function flippedChannel(before: Channels, now: Channels): number | undefined {
-  const changes = now.map((value, channel) => Math.abs((value ?? 0) - (before[channel] ?? 0)))
+  const changes = now.map((value, channel) =>
+    Math.abs((value ?? 0) - (before[channel] ?? value ?? 0)),
+  )
   const largest = Math.max(...changes)
   return largest < 100 ? undefined : changes.indexOf(largest)
 }

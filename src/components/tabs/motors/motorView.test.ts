@@ -29,15 +29,21 @@ it('shows the motors that have an output', () => {
   expect(countMotors(24, 2, Array(8).fill(0))).toBe(2)
 })
 
-it('keeps bars and the wheel within the sliders', () => {
+it('keeps bars within the sliders', () => {
   const range = { min: 1000, max: 2000 }
   expect([900, 1250, 2100].map((value) => percentOf(value, range))).toEqual([0, 25, 100])
   expect(percentOf(1000, { min: 1000, max: 1000 })).toBe(0)
-  expect([
-    turnWheel(1000, -3, range),
-    turnWheel(1010, 3, range),
-    turnWheel(1990, -3, range),
-  ]).toEqual([1025, 1000, 2000])
+})
+
+it.each([
+  // From, down, to; the motors stop at 1040, and 1990 is their full speed.
+  [1040, -3, 1075],
+  [1075, 3, 1050],
+  [1050, 3, 1040],
+  [1040, 3, 1040],
+  [1975, -3, 1990],
+])('a wheel takes a motor from %i by %i to %i', (value, deltaY, to) => {
+  expect(turnWheel(value, deltaY, { min: 1040, max: 1990 })).toBe(to)
 })
 
 it('shows what the ESCs report', () => {

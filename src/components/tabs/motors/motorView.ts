@@ -32,10 +32,22 @@ export function percentOf(value: number, { min, max }: SliderRange): number {
 
 const WHEEL_STEP = 25
 
+/**
+ * Whether the wheel was turned up or down. Touchpads tell of a sideways swipe, and of two fingers that
+ * zoom, in the same way; neither is meant for a motor.
+ */
+export const isTurned = ({
+  deltaX,
+  deltaY,
+  ctrlKey,
+}: Pick<WheelEvent, 'deltaX' | 'deltaY' | 'ctrlKey'>) =>
+  !ctrlKey && Math.abs(deltaY) > Math.abs(deltaX)
+
 /** The value after one notch of the mouse wheel. */
 export function turnWheel(value: number, deltaY: number, { min, max }: SliderRange): number {
   const moved = value + (deltaY > 0 ? -WHEEL_STEP : WHEEL_STEP)
-  return Math.round(Math.min(max, Math.max(min, moved)) / WHEEL_STEP) * WHEEL_STEP
+  // The ends last: what stops a motor need not be a whole number of notches.
+  return Math.min(max, Math.max(min, Math.round(moved / WHEEL_STEP) * WHEEL_STEP))
 }
 
 export interface TelemetryLine {

@@ -1,27 +1,33 @@
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
+import { lastLink } from '@/msp/session/boardLink'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { appUrl } from '@/shell/platform'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import type { EmulatorPage } from './emulatorPage'
 
+let emulator: EmulatorPage | null = null
+/**
+ * The one that it was opened for. Out of sight, its timer may rest for a minute, and the next craft must
+ * not get the sticks of the one before.
+ */
+let link = lastLink()
+
 /** Sends channels to the board; gives false once there is none that would take them. */
 function setRawRx(channels: readonly number[]): boolean {
-  if (!useConnectionStore().connectionValid || useNavigationStore().activeTab === 'cli') {
-    return false
-  }
+  const isValid = useConnectionStore().connectionValid && !link.ended
+  if (!isValid || useNavigationStore().activeTab === 'cli') return false
   mspHelper.setRawRx(channels)
   return true
 }
 
-let emulator: EmulatorPage | null = null
-
 /** Opens the Radio Emulator, or brings it to the front. It stays when the pilot goes to another tab. */
 export function openEmulatorWindow(): void {
-  if (emulator && !emulator.closed) {
+  if (emulator && !emulator.closed && !link.ended) {
     emulator.focus()
     return
   }
+  link = lastLink()
   const height = 600 + screen.height - screen.availHeight
   emulator = window.open(
     appUrl('receiver-msp.html'),
