@@ -2,7 +2,7 @@
 import '@/shell/storeRoot'
 import { expect, it } from 'vitest'
 import { useFlightControllerStore } from '@/msp/board/flightController'
-import { applyScales, calibrate, currentScale, voltageScale } from './calibration'
+import { applyScales, calibrate, currentScale, readingsNow, voltageScale } from './calibration'
 import { readSettings } from './powerData'
 
 /** Its own sensors are in use; they read 16 V and 10 A. */
@@ -57,6 +57,7 @@ it('works out the scales beyond what the message of a single meter can tell', ()
   board.voltageMeters = [{ id: 10, voltage: 25.5 }]
   board.currentMeters = [{ id: 10, mAhDrawn: 0, amperage: 65.535 }]
   const { battery } = readSettings(board)
+  expect(readingsNow(board, battery)).toEqual({ voltage: 33.6, current: 80 })
   expect(calibrate(board, battery, { voltage: 33, current: 100 })).toEqual({
     voltage: 108,
     current: 320,

@@ -35,8 +35,25 @@ const metersOnBoard = (board: FlightController, battery: PowerSettings['battery'
 })
 
 /** What a single meter tells ends at a limit; the battery's value goes on. */
-const wholeReading = (meter: number, limit: number, battery = NaN) =>
-  meter < limit ? meter : battery
+const wholeReading = (meter = NaN, limit: number, battery = NaN) =>
+  meter >= limit ? battery : meter
+
+/** What the meters to calibrate read now, in volts and amperes; NaN where nobody knows. */
+export function readingsNow(
+  board: FlightController,
+  { voltageMeterSource, currentMeterSource }: PowerSettings['battery'],
+): Required<Scales> {
+  const voltageMeter = calibratedMeter('voltage', voltageMeterSource, board.voltageMeters)
+  const currentMeter = calibratedMeter('current', currentMeterSource, board.currentMeters)
+  // The battery's values come from the meters in use, perhaps not from those on the screen.
+  const { batteryConfig: used, batteryState } = board
+  const volts = used.voltageMeterSource === voltageMeterSource ? batteryState.voltage : undefined
+  const amperes = used.currentMeterSource === currentMeterSource ? batteryState.amperage : undefined
+  return {
+    voltage: wholeReading(voltageMeter?.voltage, 25.5, volts),
+    current: wholeReading(currentMeter?.amperage, 65.535, amperes),
+  }
+}
 
 /** The scales with which the board would have read what the pilot has measured. */
 export function calibrate(
@@ -44,33 +61,13 @@ export function calibrate(
   battery: PowerSettings['battery'],
   measured: Required<Scales>,
 ): Scales {
-  const { voltageMeterSource, currentMeterSource } = battery
-  const voltageMeter = calibratedMeter('voltage', voltageMeterSource, board.voltageMeters)
-  const currentMeter = calibratedMeter('current', currentMeterSource, board.currentMeters)
   const { voltage, current } = metersOnBoard(board, battery)
-
-  // They come from the meters that the board uses now, perhaps not from those on the screen.
-  const { batteryConfig: used, batteryState } = board
-  const volts = used.voltageMeterSource === voltageMeterSource ? batteryState.voltage : undefined
-  const amperes = used.currentMeterSource === currentMeterSource ? batteryState.amperage : undefined
+  const readings = readingsNow(board, battery)
   return {
-    voltage:
-      voltage &&
-      voltageMeter &&
-      voltageScale(
-        voltage.vbatscale,
-        wholeReading(voltageMeter.voltage, 25.5, volts),
-        measured.voltage,
-      ),
+    voltage: voltage && voltageScale(voltage.vbatscale, readings.voltage, measured.voltage),
     current:
       current &&
-      currentMeter &&
-      currentScale(
-        current.scale,
-        current.offset / 1000,
-        wholeReading(currentMeter.amperage, 65.535, amperes),
-        measured.current,
-      ),
+      currentScale(current.scale, current.offset / 1000, readings.current, measured.current),
   }
 }
 
