@@ -45,3 +45,14 @@ test('what is not saved changes nothing outside the tab', async ({ page, makeBoa
   await page.getByRole('button', { name: 'Configuration', exact: true }).click()
   await expect(osd).toBeChecked()
 })
+
+test('names that the board does not keep are not asked for', async ({ page, makeBoard }) => {
+  const board = await makeBoard()
+  board.faults.unsupported = { codes: [12294] }
+  await openTab(page, board, 'configuration')
+  await expect(page.getByLabel('Camera angle')).toBeVisible()
+  await expect(page.getByRole('textbox', { name: /name/i })).toHaveCount(0)
+  await page.getByRole('button', { name: 'Power & Battery', exact: true }).click()
+  await expect(page.getByLabel('Battery capacity')).toBeVisible()
+  await expect(page.getByRole('textbox', { name: /name/i })).toHaveCount(0)
+})

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { choose, expect, logLines, openTab, test } from './boards'
+import { choose, codesOf, expect, logLines, openTab, test } from './boards'
 
 const save = (page: Page) => page.getByRole('button', { name: 'Save and Reboot' })
 
@@ -41,4 +41,24 @@ test('the board gets the whole table, the features that follow, and restarts', a
   features.set([0b11000], 3)
   expect(board.settings.stored[36]).toEqual(features)
   expect(await logLines(page)).toContain('Ports saved; the flight controller reboots')
+})
+
+test('the last port to speak MSP is given away only when the pilot agrees', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard({ api: '1.47' })
+  // It has no USB port of its own: UART1 leads to this computer.
+  board.settings.live[4105] = Uint8Array.from([
+    2, 0, 1, 0, 0, 0, 5, 4, 0, 5, 1, 0, 0, 0, 0, 5, 4, 0, 5,
+  ])
+  await openTab(page, board, 'ports')
+  await choose(page, 'UART1, Peripheral', 'VTX SmartAudio')
+  await save(page).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Go back' }).click()
+  await expect(save(page)).toBeEnabled()
+  expect(codesOf(board)).not.toContain(4106)
+  await page.getByRole('switch', { name: 'UART2, MSP' }).click()
+  await save(page).click()
+  await board.waitFor(68)
 })

@@ -88,3 +88,21 @@ test('a scale follows from what the pilot has measured, if he wants it', async (
   expect(board.settings.stored[56]?.[4]).toBe(116)
   expect(codesOf(board)).not.toContain(68)
 })
+
+test.describe('after a save that the board has refused', () => {
+  test.use({ expectedErrors: [/Save failed/] })
+
+  test('a new scale follows from the one that the board still has', async ({ page, makeBoard }) => {
+    const board = await makeBoard()
+    board.faults.unsupported = { codes: [33], times: 1 }
+    await openTab(page, board, 'power')
+    await page.getByRole('spinbutton', { name: 'Voltage scale' }).fill('90')
+    await saveButton(page).click()
+    await expect(page.getByRole('button', { name: 'not saved' })).toBeVisible()
+    await page.getByRole('button', { name: 'Calibrate' }).click()
+    const dialog = page.getByRole('dialog')
+    await dialog.getByRole('spinbutton', { name: 'Measured voltage' }).fill('16.2')
+    await dialog.getByRole('button', { name: 'Work out the scale' }).click()
+    await expect(dialog.getByRole('definition')).toHaveText('116')
+  })
+})

@@ -56,7 +56,7 @@ test('a link that breaks while the tab loads leaves nothing behind', async ({
 })
 
 test.describe('in expert mode', () => {
-  test.use({ expectedErrors: [/The settings could not be erased/] })
+  test.use({ expectedErrors: [/Save failed/] })
 
   test('settings are erased only when the board says so', async ({ page, makeBoard }) => {
     const board = await makeBoard({ faults: { unsupported: { codes: [208], times: 1 } } })
@@ -76,6 +76,13 @@ test.describe('in expert mode', () => {
     // Read anew, and followed again.
     for (const code of [240, 150, 12300, 42, 131, 126, 90, 108]) await board.waitFor(code)
     await expect(page.locator('canvas')).toHaveCount(1)
+
+    // The pilot can't leave before the board has answered.
+    board.faults.delay = { codes: [208], ms: 900 }
+    await erase()
+    await page.getByRole('button', { name: 'Configuration', exact: true }).click()
+    const isRestored = (line: string) => line === 'Settings restored to default'
+    await expect.poll(async () => (await logLines(page)).filter(isRestored)).toHaveLength(2)
   })
 
   test('the board restarts into its bootloader', async ({ page, makeBoard }) => {

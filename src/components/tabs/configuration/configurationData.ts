@@ -13,6 +13,14 @@ const { CRAFT_NAME, PILOT_NAME } = MspTextType
 export const hasPilotName = (board: FlightController) =>
   board.isApiVersionSupported(API_VERSION_1_45)
 
+/** The names that the board keeps. */
+export const keptNames = (board: FlightController) => ({
+  craft: hasPilotName(board)
+    ? board.tells(MspCode.MSP2_GET_TEXT, CRAFT_NAME)
+    : board.tells(MspCode.MSP_NAME),
+  pilot: hasPilotName(board) && board.tells(MspCode.MSP2_GET_TEXT, PILOT_NAME),
+})
+
 export async function loadConfigurationData(): Promise<void> {
   const withPilot = hasPilotName(useFlightControllerStore())
   await read([

@@ -3,14 +3,15 @@ import '@/shell/storeRoot'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
+import type { Options } from '../../../../test/board/core'
 import { useOsdTab } from './useOsdTab'
 
 vi.useFakeTimers()
 vi.stubGlobal('fetch', () => Promise.reject(new Error('There are no fonts here')))
 vi.spyOn(console, 'error').mockReturnValue()
 
-async function openTab() {
-  const board = await connectMsp()
+async function openTab(options: Partial<Options> = {}) {
+  const board = await connectMsp(options)
   const scope = effectScope()
   onTestFinished(() => scope.stop())
   const tab = scope.run(useOsdTab)
@@ -65,4 +66,13 @@ it('gives the board its OSD profile back when the pilot does, after half a save'
   osd.osdProfiles.selected = 0
   osd.unitMode = 0
   expect(await save()).toEqual([1, 1800 & 255])
+})
+
+it('still wants a restart for a port that the board has not stored at once', async () => {
+  const { board, tab, save } = await openTab({ api: '1.49' })
+  tab.ports.display.selectedIdentifier = 30
+  board.faults.unsupported = { codes: [250] }
+  await save()
+  delete board.faults.unsupported
+  expect(tab.needsRestart.value).toBe(true)
 })

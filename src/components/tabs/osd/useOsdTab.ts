@@ -1,4 +1,4 @@
-import { computed } from 'vue'
+import { computed, ref } from 'vue'
 import { EVENT_CATEGORIES, getAnalytics } from '@/shell/analytics'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -28,8 +28,10 @@ export function useOsdTab() {
     }),
   }
   const bothPorts = Object.values(ports)
+  /** The board was told of another port, perhaps in a save that failed. */
+  const hasSentPort = ref(false)
   /** A port takes its new use at the next start. */
-  const needsRestart = computed(() => bothPorts.some(({ changed }) => changed))
+  const needsRestart = computed(() => hasSentPort.value || bothPorts.some(({ changed }) => changed))
   let restarts = false
   /** Made when the save begins: the pilot edits the store itself, and may go on. */
   let messages: Message[] = []
@@ -49,7 +51,10 @@ export function useOsdTab() {
     prepare() {
       messages = osd.encode()
     },
-    send: () => sendAll(messages),
+    async send() {
+      hasSentPort.value = needsRestart.value
+      await sendAll(messages)
+    },
     async keep() {
       await saveToEeprom()
       noteSaved()

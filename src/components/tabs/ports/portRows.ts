@@ -62,6 +62,10 @@ export function chooseFunction(
   }
 }
 
+/** Whether the last port that speaks MSP shall do so no more. */
+export const losesMsp = (rows: readonly PortRow[], before: readonly SerialPort[]): boolean =>
+  !rows.some(({ msp }) => msp) && before.some(({ functions }) => functions.includes('MSP'))
+
 /** Switches the features that need a port, or have got one. */
 export function followPorts(features: FeatureSet, ports: readonly SerialPort[]): void {
   const isUsed = (wanted: string) =>

@@ -1,5 +1,23 @@
+// @vitest-environment jsdom
+import '@/shell/storeRoot'
 import { expect, it } from 'vitest'
-import { currentScale, voltageScale } from './calibration'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { applyScales, calibrate, currentScale, readingsNow, voltageScale } from './calibration'
+import { readSettings } from './powerData'
+
+/** Its own sensors are in use; they read 16 V and 10 A. */
+function makeBoard() {
+  const board = useFlightControllerStore()
+  Object.assign(board.batteryConfig, { voltageMeterSource: 1, currentMeterSource: 1 })
+  Object.assign(board.batteryState, { voltage: 16, amperage: 10 })
+  board.voltageMeters = [{ id: 10, voltage: 16 }]
+  board.currentMeters = [{ id: 10, mAhDrawn: 0, amperage: 10 }]
+  board.voltageMeterConfigs = [
+    { id: 10, sensorType: 1, vbatscale: 110, vbatresdivval: 10, vbatresdivmultiplier: 1 },
+  ]
+  board.currentMeterConfigs = [{ id: 10, sensorType: 1, scale: 400, offset: 0 }]
+  return board
+}
 
 it.each([
   { scale: 100, reading: 16, measured: 16.2, expected: 101 },
@@ -32,3 +50,31 @@ it.each([
     expect(currentScale(scale, offset, reading, measured)).toBe(expected)
   },
 )
+
+it('works out the scales beyond what the message of a single meter can tell', () => {
+  const board = makeBoard()
+  Object.assign(board.batteryState, { voltage: 33.6, amperage: 80 })
+  board.voltageMeters = [{ id: 10, voltage: 25.5 }]
+  board.currentMeters = [{ id: 10, mAhDrawn: 0, amperage: 65.535 }]
+  const { battery } = readSettings(board)
+  expect(readingsNow(board, battery)).toEqual({ voltage: 33.6, current: 80 })
+  expect(calibrate(board, battery, { voltage: 33, current: 100 })).toEqual({
+    voltage: 108,
+    current: 320,
+  })
+  // The battery's voltage and current are those of other meters.
+  Object.assign(board.batteryConfig, { voltageMeterSource: 2, currentMeterSource: 3 })
+  expect(calibrate(board, battery, { voltage: 33, current: 100 })).toEqual({})
+})
+
+it('puts a new scale beside the values with which the board has read', () => {
+  const board = makeBoard()
+  const settings = readSettings(board)
+  Object.assign(settings.voltageMeters[0] ?? {}, { vbatscale: 90, vbatresdivval: 20 })
+  Object.assign(settings.currentMeters[0] ?? {}, { scale: 90, offset: 500 })
+  applyScales(board, settings, { voltage: 111 })
+  expect(settings.voltageMeters).toMatchObject([{ vbatscale: 111, vbatresdivval: 10 }])
+  expect(settings.currentMeters).toMatchObject([{ scale: 90, offset: 500 }])
+  applyScales(board, settings, { current: 320 })
+  expect(settings.currentMeters).toMatchObject([{ scale: 320, offset: 0 }])
+})

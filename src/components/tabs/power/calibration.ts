@@ -28,35 +28,65 @@ export function currentScale(
   return result !== 0 && Math.abs(result) < 16000 ? result : undefined
 }
 
-/** The scales with which the board would have read what the pilot has measured. */
-export function calibrate(
+/** The meters to calibrate as the board has them: the pilot may have changed them on the screen. */
+const metersOnBoard = (board: FlightController, battery: PowerSettings['battery']) => ({
+  voltage: calibratedMeter('voltage', battery.voltageMeterSource, board.voltageMeterConfigs),
+  current: calibratedMeter('current', battery.currentMeterSource, board.currentMeterConfigs),
+})
+
+/** What a single meter tells ends at a limit; the battery's value goes on. */
+const wholeReading = (meter = NaN, limit: number, battery = NaN) =>
+  meter >= limit ? battery : meter
+
+/** What the meters to calibrate read now, in volts and amperes; NaN where nobody knows. */
+export function readingsNow(
   board: FlightController,
   { voltageMeterSource, currentMeterSource }: PowerSettings['battery'],
-  measured: Required<Scales>,
-): Scales {
+): Required<Scales> {
   const voltageMeter = calibratedMeter('voltage', voltageMeterSource, board.voltageMeters)
-  const voltage = calibratedMeter('voltage', voltageMeterSource, board.voltageMeterConfigs)
   const currentMeter = calibratedMeter('current', currentMeterSource, board.currentMeters)
-  const current = calibratedMeter('current', currentMeterSource, board.currentMeterConfigs)
+  // The battery's values come from the meters in use, perhaps not from those on the screen.
+  const { batteryConfig: used, batteryState } = board
+  const volts = used.voltageMeterSource === voltageMeterSource ? batteryState.voltage : undefined
+  const amperes = used.currentMeterSource === currentMeterSource ? batteryState.amperage : undefined
   return {
-    voltage:
-      voltage &&
-      voltageMeter &&
-      voltageScale(voltage.vbatscale, voltageMeter.voltage, measured.voltage),
-    current:
-      current &&
-      currentMeter &&
-      currentScale(current.scale, current.offset / 1000, currentMeter.amperage, measured.current),
+    voltage: wholeReading(voltageMeter?.voltage, 25.5, volts),
+    current: wholeReading(currentMeter?.amperage, 65.535, amperes),
   }
 }
 
-/** Puts them where the pilot can still look at them before he saves. */
+/** The scales with which the board would have read what the pilot has measured. */
+export function calibrate(
+  board: FlightController,
+  battery: PowerSettings['battery'],
+  measured: Required<Scales>,
+): Scales {
+  const { voltage, current } = metersOnBoard(board, battery)
+  const readings = readingsNow(board, battery)
+  return {
+    voltage: voltage && voltageScale(voltage.vbatscale, readings.voltage, measured.voltage),
+    current:
+      current &&
+      currentScale(current.scale, current.offset / 1000, readings.current, measured.current),
+  }
+}
+
+/**
+ * Puts them where the pilot can still look at them before he saves. They fit the other values with which
+ * the board has read, so these come with them.
+ */
 export function applyScales(
+  board: FlightController,
   { battery, voltageMeters, currentMeters }: PowerSettings,
   scales: Scales,
 ) {
+  const onBoard = metersOnBoard(board, battery)
   const voltage = calibratedMeter('voltage', battery.voltageMeterSource, voltageMeters)
   const current = calibratedMeter('current', battery.currentMeterSource, currentMeters)
-  if (voltage && scales.voltage !== undefined) voltage.vbatscale = scales.voltage
-  if (current && scales.current !== undefined) current.scale = scales.current
+  if (voltage && scales.voltage !== undefined) {
+    Object.assign(voltage, onBoard.voltage, { vbatscale: scales.voltage })
+  }
+  if (current && scales.current !== undefined) {
+    Object.assign(current, onBoard.current, { scale: scales.current })
+  }
 }

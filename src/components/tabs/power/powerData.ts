@@ -10,15 +10,18 @@ import { read, send } from '../shared/saveRoad'
 export const hasBatteryProfiles = (board: FlightController) =>
   board.isApiVersionSupported(API_VERSION_1_48) && board.config.numberOfBatteryProfiles > 0
 
-export async function loadPowerData(): Promise<void> {
-  await read([
-    MspCode.MSP_VOLTAGE_METERS,
-    MspCode.MSP_CURRENT_METERS,
+/** How the board measures now. The store may have something else, after a save that failed. */
+export const readMeters = () =>
+  read([
     MspCode.MSP_CURRENT_METER_CONFIG,
     MspCode.MSP_VOLTAGE_METER_CONFIG,
     MspCode.MSP_BATTERY_STATE,
     MspCode.MSP_BATTERY_CONFIG,
   ])
+
+export async function loadPowerData(): Promise<void> {
+  await read([MspCode.MSP_VOLTAGE_METERS, MspCode.MSP_CURRENT_METERS])
+  await readMeters()
   if (hasBatteryProfiles(useFlightControllerStore())) {
     await read([[MspCode.MSP2_GET_TEXT, MspTextType.BATTERY_PROFILE_NAME]])
   }

@@ -46,7 +46,7 @@ export function usePowerData() {
   })
 
   function applyCalibration(scales: Scales) {
-    applyScales(tab.settings.value, scales)
+    applyScales(board, tab.settings.value, scales)
     if (scales.voltage !== undefined) calibrations.PowerVBatUpdated = 'Calibrated'
     if (scales.current !== undefined) calibrations.PowerAmperageUpdated = 'Calibrated'
   }

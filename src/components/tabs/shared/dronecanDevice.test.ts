@@ -65,6 +65,18 @@ it('keeps what was chosen when the board refuses something else, or never heard 
   expect(device).toMatchObject({ selectedDevice: 2, changed: true })
 })
 
+it('takes back a device that the board has taken without an answer', async () => {
+  const { board, device, sent } = await loadDevice()
+  board.faults.badChecksum = { codes: [MspCode.MSP2_CLI_SETTING] }
+  device.selectedDevice = 2
+  await expect(device.write()).rejects.toThrow('CRC')
+  board.faults.badChecksum = undefined
+  sent()
+  device.selectedDevice = 1
+  await device.write()
+  expect(sent()).toEqual(['dronecan_device = 1'])
+})
+
 it('reads through one damaged answer', async () => {
   const { board, device } = await loadDevice()
   board.faults.badChecksum = { codes: [MspCode.MSP2_CLI_SETTING], times: 1 }

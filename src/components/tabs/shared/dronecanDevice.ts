@@ -14,10 +14,13 @@ export function useDronecanDevice(isUsed = () => false) {
   const loadedDevice = ref(0)
   const selectedDevice = ref(0)
   const deviceCount = ref(0)
+  /** The board may have taken a device, but its answer was lost. */
+  let isUnsure = false
 
   async function load() {
     supported.value = enabled.value = false
     loadedDevice.value = selectedDevice.value = deviceCount.value = 0
+    isUnsure = false
     const device = await getCliSetting('dronecan_device')
     if (device === null) return
     supported.value = true
@@ -39,13 +42,15 @@ export function useDronecanDevice(isUsed = () => false) {
     try {
       if (enable && !enabled.value) await setCliSetting('dronecan_enabled', 'ON')
       enabled.value ||= enable
-      if (device === loadedDevice.value) return
+      if (device === loadedDevice.value && !isUnsure) return
       await setCliSetting('dronecan_device', device).catch((error) => {
         // One that never got there is still what the pilot wants.
-        if (!(error instanceof MspError)) selectedDevice.value = loadedDevice.value
+        if (error instanceof MspError) isUnsure = true
+        else selectedDevice.value = loadedDevice.value
         throw error
       })
       loadedDevice.value = device
+      isUnsure = false
     } catch (error) {
       throw withSaveFailureMessage(error, i18n.getMessage('dronecanSaveFailed'))
     }

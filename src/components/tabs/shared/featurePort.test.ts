@@ -1,5 +1,5 @@
 import '@/shell/storeRoot'
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
@@ -107,6 +107,23 @@ it('stops at the first value that the board refuses, and keeps the choices', asy
   await expect(telemetry.write()).rejects.toThrow('###ERROR')
   expect(commands).toEqual(['set telemetry_1_uart = PIOUART9'])
   expect([telemetry.selectedIdentifier, telemetry.selectedBaud]).toEqual([79, '9600'])
+})
+
+it('takes back a port that the board has taken without an answer', async () => {
+  const board = await connectMsp({ api: '1.49' })
+  const receiver = useFeaturePort({ setting: 'rx_uart' })
+  await receiver.load()
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  board.faults.cliLate = { ms: 9000 }
+  receiver.selectedIdentifier = 2
+  const failure = expect(receiver.write()).rejects.toThrow('Timed out')
+  await vi.advanceTimersByTimeAsync(30_000)
+  await failure
+  board.faults.cliLate = undefined
+  receiver.selectedIdentifier = 0
+  await receiver.write()
+  expect(board.firmware.commands.get?.('rx_uart', board)).toContain('rx_uart = UART1')
 })
 
 it('counts a choice made while the last one is being written', async () => {

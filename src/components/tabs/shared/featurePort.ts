@@ -1,6 +1,6 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { isMspCliSupported } from '@/msp/cli/cliCommands'
-import { readCliSetting, runCliCommand } from '@/msp/cli/cliSettings'
+import { CliRefusal, readCliSetting, runCliCommand } from '@/msp/cli/cliSettings'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import {
   claimLabel,
@@ -28,11 +28,14 @@ function useChoice<Value>(none: Value) {
   const selected = shallowRef(none)
   /** What was chosen when the save began; the pilot may choose again before it gets here. */
   let held: Value | undefined
+  /** The board may have taken a value, but its answer was lost. */
+  let isUnsure = false
   return {
     selected,
     changed: computed(() => selected.value !== loaded.value),
     take(value = none) {
       loaded.value = selected.value = value
+      isUnsure = false
     },
     hold() {
       held = selected.value
@@ -41,9 +44,13 @@ function useChoice<Value>(none: Value) {
     async write(command: (value: Value) => string): Promise<boolean> {
       const value = held ?? selected.value
       held = undefined
-      if (value === loaded.value) return false
-      await runCliCommand(command(value))
+      if (value === loaded.value && !isUnsure) return false
+      await runCliCommand(command(value)).catch((error) => {
+        isUnsure ||= !(error instanceof CliRefusal)
+        throw error
+      })
       loaded.value = value
+      isUnsure = false
       return true
     },
   }
