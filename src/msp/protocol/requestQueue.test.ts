@@ -75,6 +75,42 @@ it('takes no late answer for that to the next request', async () => {
   expect(heard.slice(2)).toEqual(['c: MSP queue cleared', 'd: 3'])
 })
 
+it.each<[string, () => unknown]>([
+  [
+    'two have asked the same',
+    () => {
+      for (const name of ['a', 'b']) ask(name, READ, [0])
+      board.reply(READ, 0)
+    },
+  ],
+  [
+    'a tab was left before its answer came',
+    () => {
+      ask('a', READ, [0])
+      board.msp.callbacks_cleanup()
+    },
+  ],
+  [
+    'a tab was left while such an answer was waited for',
+    async () => {
+      ask('a', READ, [0])
+      await board.wait(1000)
+      board.reply(READ, 0)
+      board.msp.callbacks_cleanup()
+    },
+  ],
+])('gives the next request its own answer, also when %s', async (_, leaveOneAnswer) => {
+  await leaveOneAnswer()
+  ask('next', READ, [1])
+  await board.wait(0)
+  board.reply(READ, 0)
+  board.reply(MspCode.MSP_API_VERSION, 0, 1, 47)
+  await board.wait(0)
+  board.reply(READ, 0, 0)
+  await board.wait(0)
+  expect(heard.at(-1)).toBe('next: 2')
+})
+
 it('keeps the order of requests, also when the last is like the first', async () => {
   for (const payload of [1, 2, 1]) ask('done', READ, [payload])
   for (let replies = 0; replies < 3; replies++) {
