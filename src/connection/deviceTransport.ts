@@ -86,6 +86,14 @@ export abstract class DeviceTransport extends Transport {
     return this.connectionId ? this.find(this.connectionId) : undefined
   }
 
+  /**
+   * Like `link.whenClosed`, where the platform holds one link only: an attempt that was given up and
+   * succeeds late must not close the link that came after it.
+   */
+  protected whenOnlyLinkCloses(link: Link, undo: () => unknown): void {
+    if (!link.closed || !this.link) link.whenClosed(undo)
+  }
+
   /** The device has ended the link itself. */
   protected lost(): void {
     if (!this.connected) return
