@@ -166,9 +166,12 @@ export class RequestQueue extends CommandLine {
     let replyIsComing = false
     do {
       // When nothing comes, the next request still has its own three tries.
-      const options = { notifyTimeout: false, replyIsComing }
+      const answer: Promise<unknown> = this.promise(MspCode.MSP_API_VERSION, undefined, {
+        notifyTimeout: false,
+        replyIsComing,
+      })
       // A tab change sweeps this question away, too; its answer still comes.
-      replyIsComing = await this.promise(MspCode.MSP_API_VERSION, undefined, options).then(
+      replyIsComing = await answer.then(
         () => false,
         (error) => isMspCancelledError(error) && error.reason === 'cleanup',
       )
