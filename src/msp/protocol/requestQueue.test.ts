@@ -174,6 +174,16 @@ it('does not ask again while a slow link brings the reply', async () => {
   expect(board.sent).toEqual(['71 0', '71 1', '71 1'])
 })
 
+it('hears the board again after a length that was damaged on its way', async () => {
+  board.msp.read(Buffer.from('$M>\xff\x01\xff\xff', 'latin1'))
+  ask('a', 2)
+  board.reply(2, 68)
+  await board.wait(1000)
+  board.reply(2, 68)
+  await board.wait(0)
+  expect(heard).toEqual(['a: 1'])
+})
+
 it('ends all requests when the tab is left; only awaited ones hear of it', async () => {
   watch('view', MSP_ATTITUDE)
   ask('a', READ, [1])
