@@ -111,6 +111,43 @@ it.each<[string, () => unknown]>([
   expect(heard.at(-1)).toBe('next: 2')
 })
 
+it.each([
+  { longest: 50, lost: 0 },
+  { longest: 300, lost: 0.05 },
+])('never mixes answers up, whatever is lost and left ($longest ms)', async ({ longest, lost }) => {
+  let seed = 1
+  const random = () => (seed = (seed * 48271) % 0x7fffffff) / 0x7fffffff
+  let free = Date.now()
+  // One frame after the other, as a board works. It answers with what it was asked.
+  board.link.send = async (frame: Uint8Array) => {
+    const [code = 0, ...payload] = frame.subarray(4, -1)
+    free = Math.max(free, Date.now()) + 5 + Math.floor(random() * random() * longest)
+    const answer = () => board.reply(code, ...(payload.length ? payload : [0, 1, 47]))
+    if (random() >= lost) setTimeout(answer, free - Date.now())
+    return { bytesSent: frame.length }
+  }
+  let isOver = false
+  let right = 0
+  async function keepAsking(code: number) {
+    while (!isOver) {
+      const wanted = Math.floor(random() * 4)
+      const reply = await board.msp.promise(code, [wanted, 0]).catch(() => undefined)
+      if (reply?.data.readU8() === wanted) right++
+      else if (reply) heard.push(`${code} ${wanted}`)
+    }
+  }
+  const askers = [READ, READ, READ, MSP_ATTITUDE, MSP_ATTITUDE].map(keepAsking)
+  for (let left = 0; left < 60; left++) {
+    await board.wait(random() * 1000)
+    board.msp.callbacks_cleanup()
+  }
+  isOver = true
+  await board.wait(20_000)
+  await Promise.all(askers)
+  expect(heard).toEqual([])
+  expect(right).toBeGreaterThan(50)
+})
+
 it('keeps the order of requests, also when the last is like the first', async () => {
   for (const payload of [1, 2, 1]) ask('done', READ, [payload])
   for (let replies = 0; replies < 3; replies++) {

@@ -37,6 +37,9 @@ export class RequestQueue extends CommandLine {
   private readonly surplus = new Set<number>()
   /** Codes of which a late answer may still come, and would pass for that to the next request. */
   private readonly unsettled = new Set<number>()
+  /** The question by whose answer they have come, and the next one. */
+  private question?: Promise<void>
+  private nextQuestion?: Promise<void>
   readonly motors = new LatestValues(() => this.link, MspCode.MSP_SET_MOTOR)
   /** Whether the board may arm. */
   readonly arming = new LatestValues(() => this.link, MspCode.MSP_SET_ARMING_DISABLED)
@@ -160,10 +163,27 @@ export class RequestQueue extends CommandLine {
     callSafely(`Callback of request ${code}`, () => callback?.(undefined, error))
   }
 
-  /** The board answers in order: behind the answer to another question, no late one can come. */
+  /** Waits until no late answer of a code can come any more. */
   private async _settle(code: number): Promise<void> {
     if (this.unsettled.has(code) || !this.surplus.delete(code)) return
     this.unsettled.add(code)
+    // One that is on its way may have left too early for this code.
+    const next = () => this._ask_in_between()
+    await (this.question ? (this.nextQuestion ??= this.question.then(next)) : next())
+    this.unsettled.delete(code)
+    this._release_parked(code)
+  }
+
+  /** The board answers in order: behind the answer to this, there is none to what was asked before. */
+  private _ask_in_between(): Promise<void> {
+    this.nextQuestion = undefined
+    this.question = this._ask_version().then(() => {
+      this.question = undefined
+    })
+    return this.question
+  }
+
+  private async _ask_version(): Promise<void> {
     let replyIsComing = false
     do {
       // When nothing comes, the next request still has its own three tries.
@@ -177,8 +197,6 @@ export class RequestQueue extends CommandLine {
         (error) => isMspCancelledError(error) && error.reason === 'cleanup',
       )
     } while (replyIsComing)
-    this.unsettled.delete(code)
-    this._release_parked(code)
   }
 
   /** Sends the next request that had to wait for another one of its code. */
