@@ -217,7 +217,7 @@ it('hears nothing more of the link before', async () => {
 
 it('keeps an open link when an attempt before it succeeds late', async () => {
   const link = follow(new DesktopTcp(), events)
-  let succeed = (_: unknown) => {}
+  let succeed: (answer: boolean) => void = () => {}
   shell.answers.tcp_connect = () => new Promise((resolve) => (succeed = resolve))
   const givenUp = link.connect('tcp://a', options)
   await vi.waitFor(() => expect(shell.commands()).toContain('tcp_connect'))
