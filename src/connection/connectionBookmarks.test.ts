@@ -47,9 +47,18 @@ it('saves an address once, as it was first written', () => {
 })
 
 it('refuses the fifty-first, but still renames', () => {
-  const { bookmarks, save } = load()
+  const { save } = load()
   for (let i = 0; i < 60; i++) save(`ws://10.0.0.${i}`)
-  expect(bookmarks).toHaveLength(50)
+  expect(stored()).toHaveLength(50)
   expect(save('ws://new')).toBeUndefined()
   expect(save('ws://10.0.0.1', 'First')).toMatchObject({ name: 'First' })
+})
+
+it('keeps what another window has changed meanwhile', () => {
+  const [one, other] = [load(), load()]
+  one.save('ws://one')
+  other.save('ws://other')
+  one.remove('ws://127.0.0.1:6761')
+  expect(stored()).toMatchObject([{ url: 'ws://one' }, { url: 'ws://other' }])
+  expect(one.bookmarks).toEqual(stored())
 })

@@ -38,13 +38,10 @@ const simulator = (): Bookmark => ({
 })
 
 export const useConnectionBookmarks = defineStore('connectionBookmarks', () => {
-  const { connectionBookmarks: stored } = getConfig('connectionBookmarks')
-  const bookmarks = ref(clean(stored))
+  const load = () => clean(getConfig('connectionBookmarks', [simulator()]).connectionBookmarks)
+  const bookmarks = ref(load())
   const store = () => setConfig({ connectionBookmarks: bookmarks.value })
-  if (stored === undefined) {
-    bookmarks.value = [simulator()]
-    store()
-  }
+  if (getConfig('connectionBookmarks').connectionBookmarks === undefined) store()
 
   return {
     bookmarks,
@@ -55,6 +52,8 @@ export const useConnectionBookmarks = defineStore('connectionBookmarks', () => {
     save(address: string, name = ''): Bookmark | undefined {
       const url = normalize(address)
       const label = normalize(name) || url
+      // Another window may have changed them.
+      bookmarks.value = load()
       const saved = find(bookmarks.value, url)
       if (saved) saved.name = label
       else if (!url || bookmarks.value.length >= mostBookmarks) return undefined
@@ -64,6 +63,7 @@ export const useConnectionBookmarks = defineStore('connectionBookmarks', () => {
     },
 
     remove(address: string): boolean {
+      bookmarks.value = load()
       const bookmark = find(bookmarks.value, address)
       if (!bookmark) return false
       bookmarks.value = bookmarks.value.filter((one) => one !== bookmark)

@@ -66,6 +66,24 @@ it('does not make the next attempt wait for one that was given up', async () => 
   expect(link.connected).toBe(true)
 })
 
+it('opens after the last close, even if an attempt from before ends meanwhile', async () => {
+  const link = new ScriptedLink()
+  let answer = () => {}
+  const hanging = vi.fn(() => new Promise<void>((resolve) => (answer = resolve)))
+  link.takeReader = hanging
+  const givenUp = link.start()
+  await vi.waitFor(() => expect(hanging).toHaveBeenCalled())
+  await link.disconnect()
+  link.takeReader = () => {}
+  await link.start()
+  const closing = link.disconnect()
+  answer()
+  await givenUp
+  expect(await link.start()).toBe(true)
+  await closing
+  expect(link.connected).toBe(true)
+})
+
 it('leaves nothing open when a later step fails', async () => {
   const link = new ScriptedLink()
   link.takeReader = () => Promise.reject(new Error('busy'))

@@ -11,7 +11,8 @@ export abstract class DeviceTransport extends Transport {
   protected readonly hasBaudRate: boolean = true
   /** The link that is open or opening. Whatever finds another one here has come too late. */
   protected link?: Link
-  private closing?: Promise<boolean>
+  /** Ends when all links before have closed. */
+  private closing: Promise<unknown> = Promise.resolve()
 
   /** Opens the device and gives the detail of the `connect` event, or throws. */
   protected abstract open(link: Link, path: string, options: LinkOptions): Promise<unknown>
@@ -42,8 +43,7 @@ export abstract class DeviceTransport extends Transport {
 
     // It failed, or a close came meanwhile.
     if (link === this.link) this.link = undefined
-    this.closing = link.close()
-    await this.closing
+    await this.holdNext(link.close())
     // Not while the next attempt is on its way: it would be taken for the end of that one.
     if (!this.link) this.dispatch('connect', false)
     return false
@@ -58,12 +58,9 @@ export abstract class DeviceTransport extends Transport {
       await this.closing
       return true
     }
-    if (connected) {
-      this.closing = this.close(link)
-      return this.closing
-    }
+    if (connected) return this.holdNext(this.close(link))
     console.log(this.logHead, 'Closed while opening: what has been opened is closed again')
-    this.closing = link.close()
+    void this.holdNext(link.close())
     return true
   }
 
@@ -86,6 +83,14 @@ export abstract class DeviceTransport extends Transport {
     return this.connectionId ? this.find(this.connectionId) : undefined
   }
 
+  /**
+   * Like `link.whenClosed`, where the platform holds one link only: an attempt that was given up and
+   * succeeds late must not close the link that came after it.
+   */
+  protected whenOnlyLinkCloses(link: Link, undo: () => unknown): void {
+    if (!link.closed || !this.link) link.whenClosed(undo)
+  }
+
   /** The device has ended the link itself. */
   protected lost(): void {
     if (!this.connected) return
@@ -97,6 +102,13 @@ export abstract class DeviceTransport extends Transport {
   /** For a step that fails when the device has gone, which then needs it no more. */
   protected async ignoreFailure(step: Promise<unknown>): Promise<void> {
     await step.catch((error: unknown) => console.warn(this.logHead, 'Can be ignored:', error))
+  }
+
+  /** Has the next link wait for a close. */
+  private holdNext(closed: Promise<boolean>): Promise<boolean> {
+    const { closing } = this
+    this.closing = closed.then(() => closing)
+    return closed
   }
 
   private async close(link: Link): Promise<boolean> {

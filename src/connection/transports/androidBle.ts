@@ -65,7 +65,7 @@ export class AndroidBle extends BluetoothTransport {
     expectSuccess(
       await plugin().connect({ address, serviceUuid, writeCharacteristic, notifyCharacteristic }),
     )
-    link.whenClosed(async () => expectSuccess(await plugin().disconnect()))
+    this.whenOnlyLinkCloses(link, async () => expectSuccess(await plugin().disconnect()))
     return true
   }
 

@@ -74,7 +74,7 @@ export class AndroidSerial extends DeviceTransport {
     if (!device) throw new Error(`Device not found: ${path}`)
     const { deviceId, vendorId, productId } = device.port as DeviceInfo
     expectSuccess(await plugin().connect({ deviceId, baudRate }))
-    link.whenClosed(() => plugin().disconnect())
+    this.whenOnlyLinkCloses(link, () => plugin().disconnect())
     return { usbVendorId: vendorId, usbProductId: productId }
   }
 

@@ -41,7 +41,7 @@ export class AndroidTcp extends DeviceTransport {
     const { host, port } = parseAddress(path)
     console.log(this.logHead, 'Connecting to', path)
     expectSuccess(await plugin().connect({ ip: host, port }))
-    link.whenClosed(async () => expectSuccess(await plugin().disconnect()))
+    this.whenOnlyLinkCloses(link, async () => expectSuccess(await plugin().disconnect()))
     this.address = `${bracketIpv6Host(host)}:${port}`
     return this.address
   }

@@ -200,3 +200,31 @@ it('speaks to a Bluetooth module through the shell, also to one that no scan has
     ['ble_disconnect'],
   ])
 })
+
+it('hears nothing more of the link before', async () => {
+  const link = await startSerial()
+  await link.connect('ttyA', options)
+  const [, old] = shell.calls.findLast(([name]) => name === 'watch') ?? []
+  const { channel } = old as { channel: (message: unknown) => void }
+  await link.disconnect()
+  await link.connect('ttyA', options)
+  events.length = 0
+  channel({ kind: 'data', data: [36] })
+  channel({ kind: 'disconnect', reason: 'closed' })
+  expect(link.connected).toBe(true)
+  expect(events).toEqual([])
+})
+
+it('keeps an open link when an attempt before it succeeds late', async () => {
+  const link = follow(new DesktopTcp(), events)
+  let succeed: (answer: boolean) => void = () => {}
+  shell.answers.tcp_connect = () => new Promise((resolve) => (succeed = resolve))
+  const givenUp = link.connect('tcp://a', options)
+  await vi.waitFor(() => expect(shell.commands()).toContain('tcp_connect'))
+  await link.disconnect()
+  shell.answers.tcp_connect = true
+  await link.connect('tcp://b', options)
+  succeed(true)
+  await givenUp
+  expect(shell.commands()).not.toContain('tcp_disconnect')
+})

@@ -61,7 +61,7 @@ export class DesktopBle extends BluetoothTransport {
         }),
       ),
     })
-    link.whenClosed(() => shell.invoke('ble_disconnect'))
+    this.whenOnlyLinkCloses(link, () => shell.invoke('ble_disconnect'))
     this.deviceDescription = bluetoothDevices.find((one) => one.serviceUuid === serviceUuid)
     const name = this.find(path)?.displayName ?? id
     writeAppLog(i18n.getMessage('bluetoothConnected', name), { quiet: true })

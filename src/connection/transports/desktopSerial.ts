@@ -108,7 +108,9 @@ export class DesktopSerial extends DeviceTransport {
     const channelId = await call<number>('watch', {
       path,
       options: { size: 4096, serialDataFlushIntervalMs: 0, raw: true },
-      channel: desktopShell().channel<DataMessage>((message) => this.onData(path, message)),
+      channel: desktopShell().channel<DataMessage>((message) => {
+        if (!link.closed) this.onData(path, message)
+      }),
     })
     link.whenClosed(() => this.ignoreFailure(call('unwatch', { channelId })))
 

@@ -46,7 +46,7 @@ export class DesktopTcp extends DeviceTransport {
     )
     link.whenClosed(await shell.listen('tcp-closed', () => this.disconnect()))
     await shell.invoke('tcp_connect', { ip: host, port })
-    link.whenClosed(() => shell.invoke('tcp_disconnect'))
+    this.whenOnlyLinkCloses(link, () => shell.invoke('tcp_disconnect'))
     this.address = addressOf(host, port)
     return this.address
   }

@@ -201,8 +201,20 @@ export class Decoder {
 
   /** Whether a reply is half here, and its bytes still come. */
   _is_receiving(code: number): boolean {
-    const silence = Date.now() - (this.last_received_timestamp ?? 0)
-    return this.message_length_received > 0 && this.code === code && silence < 200
+    return this.message_length_received > 0 && this.code === code && this.silence < 200
+  }
+
+  /**
+   * Gives up a frame of which nothing more comes. With a damaged length, it would go on swallowing
+   * replies for minutes.
+   */
+  _drop_broken_frame(): void {
+    if (this.state !== S.CLI_COMMAND && this.silence > 500) this._reset_decoder()
+  }
+
+  /** Since the last byte, in milliseconds. */
+  private get silence(): number {
+    return Date.now() - (this.last_received_timestamp ?? 0)
   }
 
   _dispatch_message(received: number): State {

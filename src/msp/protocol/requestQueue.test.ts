@@ -75,6 +75,79 @@ it('takes no late answer for that to the next request', async () => {
   expect(heard.slice(2)).toEqual(['c: MSP queue cleared', 'd: 3'])
 })
 
+it.each<[string, () => unknown]>([
+  [
+    'two have asked the same',
+    () => {
+      for (const name of ['a', 'b']) ask(name, READ, [0])
+      board.reply(READ, 0)
+    },
+  ],
+  [
+    'a tab was left before its answer came',
+    () => {
+      ask('a', READ, [0])
+      board.msp.callbacks_cleanup()
+    },
+  ],
+  [
+    'a tab was left while such an answer was waited for',
+    async () => {
+      ask('a', READ, [0])
+      await board.wait(1000)
+      board.reply(READ, 0)
+      board.msp.callbacks_cleanup()
+    },
+  ],
+])('gives the next request its own answer, also when %s', async (_, leaveOneAnswer) => {
+  await leaveOneAnswer()
+  ask('next', READ, [1])
+  await board.wait(0)
+  board.reply(READ, 0)
+  board.reply(MspCode.MSP_API_VERSION, 0, 1, 47)
+  await board.wait(0)
+  board.reply(READ, 0, 0)
+  await board.wait(0)
+  expect(heard.at(-1)).toBe('next: 2')
+})
+
+it.each([
+  { longest: 50, lost: 0 },
+  { longest: 300, lost: 0.05 },
+])('never mixes answers up, whatever is lost and left ($longest ms)', async ({ longest, lost }) => {
+  let seed = 1
+  const random = () => (seed = (seed * 48271) % 0x7fffffff) / 0x7fffffff
+  let free = Date.now()
+  // One frame after the other, as a board works. It answers with what it was asked.
+  board.link.send = async (frame: Uint8Array) => {
+    const [code = 0, ...payload] = frame.subarray(4, -1)
+    free = Math.max(free, Date.now()) + 5 + Math.floor(random() * random() * longest)
+    const answer = () => board.reply(code, ...(payload.length ? payload : [0, 1, 47]))
+    if (random() >= lost) setTimeout(answer, free - Date.now())
+    return { bytesSent: frame.length }
+  }
+  let isOver = false
+  let right = 0
+  async function keepAsking(code: number) {
+    while (!isOver) {
+      const wanted = Math.floor(random() * 4)
+      const reply = await board.msp.promise(code, [wanted, 0]).catch(() => undefined)
+      if (reply?.data.readU8() === wanted) right++
+      else if (reply) heard.push(`${code} ${wanted}`)
+    }
+  }
+  const askers = [READ, READ, READ, MSP_ATTITUDE, MSP_ATTITUDE].map(keepAsking)
+  for (let left = 0; left < 60; left++) {
+    await board.wait(random() * 1000)
+    board.msp.callbacks_cleanup()
+  }
+  isOver = true
+  await board.wait(20_000)
+  await Promise.all(askers)
+  expect(heard).toEqual([])
+  expect(right).toBeGreaterThan(50)
+})
+
 it('keeps the order of requests, also when the last is like the first', async () => {
   for (const payload of [1, 2, 1]) ask('done', READ, [payload])
   for (let replies = 0; replies < 3; replies++) {
@@ -136,6 +209,16 @@ it('does not ask again while a slow link brings the reply', async () => {
   board.msp.read(reply.subarray(0, 1000))
   await board.wait(1000)
   expect(board.sent).toEqual(['71 0', '71 1', '71 1'])
+})
+
+it('hears the board again after a length that was damaged on its way', async () => {
+  board.msp.read(Buffer.from('$M>\xff\x01\xff\xff', 'latin1'))
+  ask('a', 2)
+  board.reply(2, 68)
+  await board.wait(1000)
+  board.reply(2, 68)
+  await board.wait(0)
+  expect(heard).toEqual(['a: 1'])
 })
 
 it('ends all requests when the tab is left; only awaited ones hear of it', async () => {

@@ -4,7 +4,7 @@ import { MspCode } from './codes'
 import { CommandLine } from './commandLine'
 import { callSafely } from './decoder'
 import type { MspCallback, MspReply, PendingRequest } from '../messages/dispatch'
-import { MspCancelledError, MspTimeoutError } from './errors'
+import { isMspCancelledError, MspCancelledError, MspTimeoutError } from './errors'
 import type { MspError } from './errors'
 import { encode_message_v1, encode_message_v2 } from './framing'
 import { LatestValues } from './latestValues'
@@ -33,10 +33,13 @@ export class RequestQueue extends CommandLine {
   callbacks: MspRequest[] = []
   /** Requests that would be taken for the pending one of their code, in their order. */
   parked = new Map<number, MspRequest[]>()
-  /** Codes of requests that went out again: each may be answered more than once. */
-  private readonly repeated = new Set<number>()
+  /** Codes of which more answers may come than are waited for. */
+  private readonly surplus = new Set<number>()
   /** Codes of which a late answer may still come, and would pass for that to the next request. */
   private readonly unsettled = new Set<number>()
+  /** The question by whose answer they have come, and the next one. */
+  private question?: Promise<void>
+  private nextQuestion?: Promise<void>
   readonly motors = new LatestValues(() => this.link, MspCode.MSP_SET_MOTOR)
   /** Whether the board may arm. */
   readonly arming = new LatestValues(() => this.link, MspCode.MSP_SET_ARMING_DISABLED)
@@ -100,10 +103,10 @@ export class RequestQueue extends CommandLine {
     const pending = this.callbacks.filter((other) => other.code === code)
     const parked = this.parked.get(code) ?? []
     // Of a tab that was left, perhaps.
-    if (pending.length === 0) this._settle(code)
+    if (pending.length === 0 && !replyIsComing) void this._settle(code)
     const isHeldBack =
       parked.length > 0 ||
-      this.unsettled.has(code) ||
+      (this.unsettled.has(code) && !replyIsComing) ||
       pending.some((other) => other.errorAware && !isSame(other, request))
     if (request.errorAware && isHeldBack) {
       this.parked.set(code, [...parked, request])
@@ -113,7 +116,10 @@ export class RequestQueue extends CommandLine {
     const isAsked = pending.some((other) => other.timer && isSame(other, request))
     if (request.errorAware || !isAsked) this._arm_timer(request)
     this.callbacks.push(request)
-    if (!replyIsComing && (payload || !isAsked)) void this._send(request)
+    if (replyIsComing || (!payload && isAsked)) return
+    // The first answer is for all of them.
+    if (request.hasPayload && pending.length > 0) this.surplus.add(code)
+    void this._send(request)
   }
 
   async _send({ code, requestBuffer, callbackSent }: MspRequest): Promise<void> {
@@ -131,6 +137,7 @@ export class RequestQueue extends CommandLine {
     const { code, requestBuffer } = request
     // A slow link is busy with a large reply for longer. Asked again, the board would send it twice.
     if (this._is_receiving(code)) return this._arm_timer(request)
+    this._drop_broken_frame()
     if (request.attempts < this.MAX_RETRIES) {
       request.attempts++
       console.warn(
@@ -139,7 +146,7 @@ export class RequestQueue extends CommandLine {
           ` QUEUE: ${this.callbacks.length} (${this.callbacks.map((other) => other.code)})`,
       )
       this.wasSilent = true
-      if (request.hasPayload) this.repeated.add(code)
+      if (request.hasPayload) this.surplus.add(code)
       void this.link.send(requestBuffer)
       return this._arm_timer(request)
     }
@@ -156,24 +163,45 @@ export class RequestQueue extends CommandLine {
     callSafely(`Callback of request ${code}`, () => callback?.(undefined, error))
   }
 
-  /** The board answers in order: behind the answer to another question, no late one can come. */
-  private _settle(code: number): void {
-    if (!this.repeated.delete(code)) return
+  /** Waits until no late answer of a code can come any more. */
+  private async _settle(code: number): Promise<void> {
+    if (this.unsettled.has(code) || !this.surplus.delete(code)) return
     this.unsettled.add(code)
-    const settled = () => {
-      this.unsettled.delete(code)
-      this._release_parked(code)
-    }
-    // When nothing comes, the next request still has its own three tries.
-    this.promise(MspCode.MSP_API_VERSION, undefined, { notifyTimeout: false }).then(
-      settled,
-      settled,
-    )
+    // One that is on its way may have left too early for this code.
+    const next = () => this._ask_in_between()
+    await (this.question ? (this.nextQuestion ??= this.question.then(next)) : next())
+    this.unsettled.delete(code)
+    this._release_parked(code)
+  }
+
+  /** The board answers in order: behind the answer to this, there is none to what was asked before. */
+  private _ask_in_between(): Promise<void> {
+    this.nextQuestion = undefined
+    this.question = this._ask_version().then(() => {
+      this.question = undefined
+    })
+    return this.question
+  }
+
+  private async _ask_version(): Promise<void> {
+    let replyIsComing = false
+    do {
+      // When nothing comes, the next request still has its own three tries.
+      const answer: Promise<unknown> = this.promise(MspCode.MSP_API_VERSION, undefined, {
+        notifyTimeout: false,
+        replyIsComing,
+      })
+      // A tab change sweeps this question away, too; its answer still comes.
+      replyIsComing = await answer.then(
+        () => false,
+        (error) => isMspCancelledError(error) && error.reason === 'cleanup',
+      )
+    } while (replyIsComing)
   }
 
   /** Sends the next request that had to wait for another one of its code. */
   _release_parked(code: number): void {
-    this._settle(code)
+    void this._settle(code)
     if (this.unsettled.has(code)) return
     if (this.callbacks.some((other) => other.errorAware && other.code === code)) return
     const [next, ...rest] = this.parked.get(code) ?? []
@@ -188,6 +216,7 @@ export class RequestQueue extends CommandLine {
   /** Ends the requests of a tab that is left. Only awaited ones are told. */
   callbacks_cleanup(error: MspError = new MspCancelledError('MSP queue cleared')): void {
     const ended = [...this.callbacks, ...[...this.parked.values()].flat()]
+    for (const { code, hasPayload } of this.callbacks) if (hasPayload) this.surplus.add(code)
     this.callbacks = []
     this.parked.clear()
     for (const { timer } of ended) clearTimeout(timer)
@@ -199,9 +228,9 @@ export class RequestQueue extends CommandLine {
     this._reset_decoder()
     this.packet_error = 0
     this.wasSilent = false
-    this.repeated.clear()
     for (const values of this.latestValues) values.end()
     this.callbacks_cleanup(new MspCancelledError('Serial connection closed', 'disconnected'))
+    this.surplus.clear()
     this._drain_cli_queue()
   }
 

@@ -124,5 +124,9 @@ export function initializeSerialBackend(): void {
     lifecycle.shutdown()
     serial.forceClose()
   })
+  // Some browsers keep the page as it was, link and all, for a pilot who comes back to it.
+  addEventListener('pageshow', ({ persisted }) => {
+    if (persisted && connection.connectedTo) location.reload()
+  })
   followDeeplink()
 }
