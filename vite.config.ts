@@ -79,7 +79,14 @@ export default defineConfig({
         },
         // A movement from value to value would have the page draw all the time.
         progress: { slots: { indicator: 'transition-none will-change-transform' } },
-        alert: { slots: { description: 'prose-text' } },
+        alert: { slots: { description: 'prose-text opacity-100' } },
+        // What explains an entry is read in full, also on a phone.
+        dropdownMenu: {
+          slots: {
+            content: 'max-w-(--reka-dropdown-menu-content-available-width)',
+            itemDescription: 'text-clip whitespace-normal',
+          },
+        },
         badge: {
           compoundVariants: [
             {

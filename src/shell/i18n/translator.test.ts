@@ -63,6 +63,17 @@ it('drops the notes for translators', () => {
 })
 
 it.each([
+  ['<b>GPS</b> מוכן', '\u200f<b>GPS</b> מוכן'],
+  ['{{tab}} נשמר', '\u200f{{tab}} נשמר'],
+  ['חברו<br />USB וחכו', 'חברו<br />\u200fUSB וחכו'],
+  ['\u200fPID נוכחי', '\u200fPID נוכחי'],
+  ['<i>ה-GPS</i> מוכן', '<i>ה-GPS</i> מוכן'],
+  ['GPS', 'GPS'],
+])('runs from right to left whatever a paragraph begins with: %s', (message, marked) => {
+  expect(parseInputFile(JSON.stringify({ a: { message } }))).toEqual({ a: marked })
+})
+
+it.each([
   ['pt_BR', 'pt-BR'],
   ['de-AT', 'de'],
   ['EN-us', 'en'],

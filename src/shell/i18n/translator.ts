@@ -3,12 +3,31 @@ type Texts = Record<string, string>
 /** What fills the placeholders of a text: by name, or in the order of $1, $2 ... */
 export type Values = Record<string, unknown> | readonly unknown[] | string | number | boolean
 
+const rightToLeft = /[\u0590-\u08ff]/
+
+/** A paragraph runs as its first letter does: one that begins with "GPS" or a value needs a mark. */
+const markDirection = (message: string) =>
+  message
+    .split(/(<(?:br|p|li)\b[^>]*>)/)
+    .map((part) => {
+      const words = part.replace(/<[^>]*>/g, '')
+      const [first = ''] = /\p{L}|\u200f/u.exec(words) ?? []
+      const isMisled = rightToLeft.test(words) && !rightToLeft.test(first) && first !== '\u200f'
+      return isMisled ? `\u200f${part}` : part
+    })
+    .join('')
+
 /** The texts of a message file by key, with every placeholder in the form {{name}}. */
 export function parseInputFile(file: string): Texts {
   const messages = JSON.parse(
     file.replace(/\$([1-9])/g, '{{$1}}').replace(/(\$t\([^).]+)\.message\)/g, '$1)'),
   ) as Record<string, { message: string }>
-  return Object.fromEntries(Object.entries(messages).map(([key, { message }]) => [key, message]))
+  return Object.fromEntries(
+    Object.entries(messages).map(([key, { message }]) => [
+      key,
+      rightToLeft.test(message) ? markDirection(message) : message,
+    ]),
+  )
 }
 
 const entities: Record<string, string> = {

@@ -4,6 +4,12 @@ import { t } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import type { InfoItem } from '@/shell/ui/InfoGrid.vue'
 
+/** The sign stands at the number, a word apart from it. */
+export function inDegrees(value: string): string {
+  const unit = t('gpsPositionUnit')
+  return unit === '°' ? `${value}°` : `${value} ${unit}`
+}
+
 /** Where the receiver is, as exact as so many digits are. */
 export function gpsItems({ gpsData }: FlightController, digits = 4): InfoItem[] {
   const { fix, numSat } = gpsData
@@ -11,7 +17,7 @@ export function gpsItems({ gpsData }: FlightController, digits = 4): InfoItem[] 
   const href = addresses.map && `${addresses.map}?q=${latitude},${longitude}`
   const place = (i18n: TextKeyWith, degrees: number) => ({
     i18n,
-    value: `${degrees.toFixed(digits)} ${t('gpsPositionUnit')}`,
+    value: inDegrees(degrees.toFixed(digits)),
     href,
   })
   return [
