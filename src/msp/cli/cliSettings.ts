@@ -43,7 +43,7 @@ export async function setCliSetting(name: string, value: string | number): Promi
   const answer = await ask(MspCode.MSP2_CLI_SETTING, encode(assignment))
   if (!answer) {
     takeBack()
-    throw new Error(`The flight controller refused ${assignment}`)
+    throw new CliRefusal(`The flight controller refused ${assignment}`)
   }
   return parseCliValue(trimmedLines(decode(answer)), name) ?? String(value)
 }

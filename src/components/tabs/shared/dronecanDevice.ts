@@ -1,7 +1,7 @@
 import { computed, reactive, ref } from 'vue'
-import { getCliSetting, getCliSettingInfo, setCliSetting } from '@/msp/cli/cliSettings'
-import { MspError } from '@/msp/protocol/errors'
+import { CliRefusal, getCliSetting, getCliSettingInfo, setCliSetting } from '@/msp/cli/cliSettings'
 import { i18n } from '@/shell/i18n'
+import { useBoardChoice } from './boardChoice'
 import { withSaveFailureMessage } from './saveFailure'
 
 /**
@@ -11,46 +11,37 @@ import { withSaveFailureMessage } from './saveFailure'
 export function useDronecanDevice(isUsed = () => false) {
   const supported = ref(false)
   const enabled = ref(false)
-  const loadedDevice = ref(0)
-  const selectedDevice = ref(0)
+  const device = useBoardChoice(0)
   const deviceCount = ref(0)
-  /** The board may have taken a device, but its answer was lost. */
-  let isUnsure = false
+  /** Whether the bus must be on, as it was when the save began. */
+  let isNeeded: boolean | undefined
 
   async function load() {
     supported.value = enabled.value = false
-    loadedDevice.value = selectedDevice.value = deviceCount.value = 0
-    isUnsure = false
-    const device = await getCliSetting('dronecan_device')
-    if (device === null) return
+    deviceCount.value = 0
+    device.take()
+    const number = await getCliSetting('dronecan_device')
+    if (number === null) return
     supported.value = true
-    loadedDevice.value = selectedDevice.value = Number(device)
+    device.take(Number(number))
     const info = await getCliSettingInfo('dronecan_device')
-    deviceCount.value = info?.max ?? loadedDevice.value
+    deviceCount.value = info?.max ?? Number(number)
     enabled.value = (await getCliSetting('dronecan_enabled')) === 'ON'
   }
 
-  /** What was chosen when the save began; the pilot may choose again before it gets here. */
-  let held: { device: number; enable: boolean } | undefined
-  const chosen = () => ({ device: selectedDevice.value, enable: isUsed() })
-
   /** With `enable`, also switches the bus on. A device that the board refuses does not stay chosen. */
-  async function write(options: { enable?: boolean } = {}) {
-    const { device, enable } = { ...(held ?? chosen()), ...options }
-    held = undefined
+  async function write({ enable = isNeeded ?? isUsed() }: { enable?: boolean } = {}) {
+    isNeeded = undefined
     if (!supported.value) return
     try {
       if (enable && !enabled.value) await setCliSetting('dronecan_enabled', 'ON')
       enabled.value ||= enable
-      if (device === loadedDevice.value && !isUnsure) return
-      await setCliSetting('dronecan_device', device).catch((error) => {
-        // One that never got there is still what the pilot wants.
-        if (error instanceof MspError) isUnsure = true
-        else selectedDevice.value = loadedDevice.value
-        throw error
-      })
-      loadedDevice.value = device
-      isUnsure = false
+      await device
+        .write((number) => setCliSetting('dronecan_device', number))
+        .catch((error) => {
+          if (error instanceof CliRefusal) device.drop()
+          throw error
+        })
     } catch (error) {
       throw withSaveFailureMessage(error, i18n.getMessage('dronecanSaveFailed'))
     }
@@ -62,12 +53,13 @@ export function useDronecanDevice(isUsed = () => false) {
     deviceOptions: computed(() =>
       Array.from({ length: deviceCount.value }, (_, i) => ({ value: i + 1, label: `CAN${i + 1}` })),
     ),
-    selectedDevice,
-    changed: computed(() => supported.value && selectedDevice.value !== loadedDevice.value),
-    edits: computed(() => [selectedDevice.value, supported.value && !enabled.value && isUsed()]),
+    selectedDevice: device.selected,
+    changed: computed(() => supported.value && device.changed.value),
+    edits: computed(() => [device.selected.value, supported.value && !enabled.value && isUsed()]),
     load,
     hold() {
-      held = chosen()
+      device.hold()
+      isNeeded = isUsed()
     },
     write,
   })

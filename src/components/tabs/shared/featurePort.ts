@@ -1,6 +1,6 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { isMspCliSupported } from '@/msp/cli/cliCommands'
-import { CliRefusal, readCliSetting, runCliCommand } from '@/msp/cli/cliSettings'
+import { readCliSetting, runCliCommand } from '@/msp/cli/cliSettings'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import {
   claimLabel,
@@ -13,6 +13,7 @@ import { claimsOfPort, loadPortClaims } from '@/msp/cli/portClaims'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { i18n } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
+import { useBoardChoice } from './boardChoice'
 import { baudOptionItems, buildPortOptions } from './portOptions'
 import { withSaveFailureMessage } from './saveFailure'
 
@@ -22,43 +23,9 @@ interface ListSetting {
   rates?: readonly string[]
 }
 
-/** What the pilot has chosen, beside what the board has. */
-function useChoice<Value>(none: Value) {
-  const loaded = shallowRef(none)
-  const selected = shallowRef(none)
-  /** What was chosen when the save began; the pilot may choose again before it gets here. */
-  let held: Value | undefined
-  /** The board may have taken a value, but its answer was lost. */
-  let isUnsure = false
-  return {
-    selected,
-    changed: computed(() => selected.value !== loaded.value),
-    take(value = none) {
-      loaded.value = selected.value = value
-      isUnsure = false
-    },
-    hold() {
-      held = selected.value
-    },
-    /** Gives whether there was something to write. */
-    async write(command: (value: Value) => string): Promise<boolean> {
-      const value = held ?? selected.value
-      held = undefined
-      if (value === loaded.value && !isUnsure) return false
-      await runCliCommand(command(value)).catch((error) => {
-        isUnsure ||= !(error instanceof CliRefusal)
-        throw error
-      })
-      loaded.value = value
-      isUnsure = false
-      return true
-    },
-  }
-}
-
 /** One that a feature may lack, or the board. */
 function useListChoice(description?: ListSetting) {
-  const choice = useChoice('')
+  const choice = useBoardChoice('')
   const values = shallowRef<readonly string[]>([])
   return {
     ...choice,
@@ -69,7 +36,7 @@ function useListChoice(description?: ListSetting) {
       values.value = description.rates ?? reading.allowed ?? []
       choice.take(reading.value)
     },
-    write: () => choice.write((value) => `set ${description?.setting} = ${value}`),
+    write: () => choice.write((value) => runCliCommand(`set ${description?.setting} = ${value}`)),
   }
 }
 
@@ -92,7 +59,7 @@ export function useFeaturePort(feature: {
   const supported = shallowRef(true)
   const available = computed(() => isPortsTilesApi(board.apiVersion) && supported.value)
 
-  const port = useChoice(-1)
+  const port = useBoardChoice(-1)
   const baud = useListChoice(feature.baud)
   const protocol = useListChoice(feature.protocol)
   const choices = [port, baud, protocol]
@@ -128,7 +95,9 @@ export function useFeaturePort(feature: {
     if (!available.value) return
     try {
       await protocol.write()
-      const isMoved = await port.write((identifier) => portAssignCommand(setting, identifier))
+      const isMoved = await port.write((identifier) =>
+        runCliCommand(portAssignCommand(setting, identifier)),
+      )
       if (isMoved) await loadPortClaims({ refresh: true })
       await baud.write()
     } catch (error) {
