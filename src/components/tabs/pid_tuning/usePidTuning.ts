@@ -118,14 +118,5 @@ export function usePidTuning(showSliders: () => void) {
     }
   }
 
-  return {
-    board,
-    pidTuning,
-    profiles,
-    frame,
-    selectProfile,
-    refresh,
-    resetProfile,
-    copyTo,
-  }
+  return { board, pidTuning, profiles, frame, selectProfile, refresh, resetProfile, copyTo }
 }

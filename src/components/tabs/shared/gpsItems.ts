@@ -10,11 +10,15 @@ export function inDegrees(value: string): string {
   return unit === '°' ? `${value}°` : `${value} ${unit}`
 }
 
+/** A page that shows a place on a map; nothing where none is named. */
+export const mapLink = (latitude: number, longitude: number) =>
+  addresses.map && `${addresses.map}?q=${latitude},${longitude}`
+
 /** Where the receiver is, as exact as so many digits are. */
 export function gpsItems({ gpsData }: FlightController, digits = 4): InfoItem[] {
   const { fix, numSat } = gpsData
   const [latitude, longitude] = [gpsData.latitude / 1e7, gpsData.longitude / 1e7]
-  const href = addresses.map && `${addresses.map}?q=${latitude},${longitude}`
+  const href = mapLink(latitude, longitude)
   const place = (i18n: TextKeyWith, degrees: number) => ({
     i18n,
     value: inDegrees(degrees.toFixed(digits)),
