@@ -49,7 +49,8 @@ it('undoes an open during which a close came, and opens the next time', async ()
   expect(link).toMatchObject({ connected: true, connectionId: 'path', bitrate: 9600 })
 })
 
-it('does not make the next attempt wait for one that was given up', async () => {
+/** An attempt that hangs is given up. `answer` has it succeed after all. */
+async function giveUp() {
   const link = new ScriptedLink()
   let answer = () => {}
   const hanging = vi.fn(() => new Promise<void>((resolve) => (answer = resolve)))
@@ -58,6 +59,11 @@ it('does not make the next attempt wait for one that was given up', async () => 
   await vi.waitFor(() => expect(hanging).toHaveBeenCalled())
   await link.disconnect()
   link.takeReader = () => {}
+  return { link, givenUp, answer: () => answer() }
+}
+
+it('does not make the next attempt wait for one that was given up', async () => {
+  const { link, givenUp, answer } = await giveUp()
   expect(await link.start()).toBe(true)
   link.news()
   answer()
@@ -67,14 +73,7 @@ it('does not make the next attempt wait for one that was given up', async () => 
 })
 
 it('opens after the last close, even if an attempt from before ends meanwhile', async () => {
-  const link = new ScriptedLink()
-  let answer = () => {}
-  const hanging = vi.fn(() => new Promise<void>((resolve) => (answer = resolve)))
-  link.takeReader = hanging
-  const givenUp = link.start()
-  await vi.waitFor(() => expect(hanging).toHaveBeenCalled())
-  await link.disconnect()
-  link.takeReader = () => {}
+  const { link, givenUp, answer } = await giveUp()
   await link.start()
   const closing = link.disconnect()
   answer()
