@@ -124,7 +124,16 @@ test('the compass is calibrated while the craft is turned about', async ({ page,
   // The other way to save would leave the calibration out.
   await page.getByLabel('Magnetic declination').fill('5')
   await expect(page.getByText('Apply the magnetometer calibration first')).toBeVisible()
-  await expect(page.getByRole('button', { name: 'Save and Reboot' })).toBeDisabled()
+  const save = page.getByRole('button', { name: 'Save and Reboot' })
+  await expect(save).toBeDisabled()
+  // Unless the calibration does not hold for what has been edited.
+  const trim = page.getByLabel('Accelerometer roll trim')
+  const before = await trim.inputValue()
+  await trim.fill('12')
+  await expect(page.getByText('Save these changes, then calibrate')).toBeVisible()
+  await expect(save).toBeEnabled()
+  await trim.fill(before)
+  await expect(save).toBeDisabled()
   await page.getByRole('checkbox', { name: /within 100 km/ }).click()
   await apply.click()
   await board.waitFor(68)
