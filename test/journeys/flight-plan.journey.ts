@@ -117,6 +117,8 @@ test('a comma becomes a decimal point, or is refused', async ({ page, services }
   await press(page, 'Edit')
   for (const [name, typed, value, isRefused] of [
     ['Longitude', '8,5', '8.5', false],
+    ['Longitude', '.7', '.7', false],
+    ['Longitude', ',5', '.5', false],
     // No longitude has thousands, but an altitude may.
     ['Longitude', '-8,123', '-8.123', false],
     ['Altitude', '1,300', '1.300', true],

@@ -15,21 +15,23 @@ export function useDecimalComma() {
   function onBeforeinput(event: InputEvent) {
     const text = event.data ?? ''
     if (isNative || isOwnInput || !/[.,]/.test(text)) return
-    // What is pasted takes the place of what was there.
-    const isFirst = text.length > 1 || !(event.target as HTMLInputElement).value.includes('.')
+    // What was there gives way to what is pasted, and to what is typed over a selection.
+    const isFirst =
+      text.length > 1 ||
+      !(event.target as HTMLInputElement).value.includes('.') ||
+      String(getSelection()).includes('.')
     if (isFirst) comma.value = undefined
-    if (!comma.value && !text.includes(',')) return
+    else if (comma.value || text === ',') comma.value = 'unclear'
+    if (!text.includes(',')) return
 
     event.preventDefault()
-    if (!isFirst) comma.value = 'unclear'
     // Two numbers, as maps give them, don't become one.
-    else if (/^[^.,]*,[^.,]*$/.test(text)) {
-      comma.value = 'point'
-      isOwnInput = true
-      // Nothing else can write at the cursor of such a field.
-      document.execCommand('insertText', false, text.replace(',', '.'))
-      isOwnInput = false
-    }
+    if (!/^[^.,]*,[^.,]*$/.test(text)) return
+    comma.value ??= 'point'
+    isOwnInput = true
+    // Nothing else can write at the cursor of such a field.
+    document.execCommand('insertText', false, text.replace(',', '.'))
+    isOwnInput = false
   }
 
   /** Whether 1,300 was entered, and 1300 would be taken as well as 1.3. */
