@@ -77,7 +77,8 @@ test('a board that says nothing is given up after ten seconds', async ({ page, m
   })
   await dialog.getByRole('button', { name: 'Close' }).click()
   await expectDisconnected(page)
-  expect(codesOf(board)).toEqual([1, 1, 1])
+  // Once a second: it may still have been starting.
+  expect(codesOf(board).length).toBeGreaterThan(7)
 })
 
 test('a link lost at any step of the handshake leaves a page that connects again', async ({

@@ -120,3 +120,43 @@ test.each<{ what: string; faults: Faults; error: string }>([
   await saved
   expect([log(), board.settings.stored]).toEqual([['off'], board.settings.live])
 })
+
+/** Between the moment when the board has stored its settings and the pilot hears of it. */
+async function saveTime() {
+  const begin = Date.now()
+  let saved = 0
+  void helper.writeConfiguration().then(() => (saved = Date.now()))
+  while (!saved && Date.now() - begin < 15_000) await wait(10)
+  return saved - begin - board.options.storeMs
+}
+const writes = () => board.requests.filter(({ code }) => code === MspCode.MSP_EEPROM_WRITE).length
+
+test.each(
+  [undefined, 115_200].flatMap((baudRate) =>
+    [0, 300, 1300, 2600, 4000, 9000].map((storeMs) => ({ baudRate, storeMs })),
+  ),
+)('settings are stored once, however long it takes: %o', async (options) => {
+  const connected = connectMsp(options)
+  await wait(100)
+  board = await connected
+  // The polling was under way.
+  const polled = MSP.promise(MspCode.MSP_ANALOG)
+  expect(await saveTime()).toBeLessThan(300)
+  await polled
+  expect([writes(), log()]).toEqual([1, ['off', 'saved']])
+})
+
+test('the order to store that was lost is given again, but not to a board that has restarted', async () => {
+  await helper.disableArming()
+  await MSP.promise(MspCode.MSP_STATUS_EX)
+  board.options.storeMs = 2000
+  board.faults.silent = { codes: [MspCode.MSP_EEPROM_WRITE], times: 1 }
+  expect(await saveTime()).toBeLessThan(5300)
+  expect([writes(), log()]).toEqual([2, ['off', 'saved']])
+
+  const saved = expect(helper.writeConfiguration()).rejects.toThrow('not confirmed')
+  board.reboot('keep')
+  await wait(7000)
+  await saved
+  expect(writes()).toBe(2)
+})

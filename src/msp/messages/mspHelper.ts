@@ -1,3 +1,4 @@
+import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -18,6 +19,7 @@ import { useFlightControllerStore } from '../board/flightController'
 import { forgetChanges, hasForgotten, noteArming, noteChange, noteReset } from '../board/memory'
 import { mspListEncoders, mspRequestEncoders } from './'
 import type { BoardConfig } from '../board/state'
+import { slowMs } from '../protocol/requestQueue'
 import type { RequestQueue } from '../protocol/requestQueue'
 
 type ArmingState = Pick<BoardConfig, 'armingDisabled' | 'runawayTakeoffPreventionDisabled'>
@@ -52,13 +54,41 @@ export function createMspHelper(
   msp: Pick<RequestQueue, 'link' | 'promise' | 'motors' | 'arming' | 'sticks' | 'wasSilent'>,
 ) {
   /**
+   * For what keeps the board busy. When it answers a later question first, it has not heard this, and is
+   * told once more.
+   */
+  async function askOnce(code: number, payload: readonly number[]) {
+    const connection = useConnectionStore()
+    const isPaused = connection.liveDataPaused
+    connection.pauseLiveData()
+    let isAnswered = false
+    const ask = () => msp.promise(code, payload).finally(() => (isAnswered = true))
+    try {
+      const answer = ask()
+      await Promise.race([answer, pause(5000)])
+      if (isAnswered) return await answer
+      msp.wasSilent = true
+      const isLost = checkUninterrupted().catch((error) => {
+        if (!(error instanceof MspTimeoutError)) throw error
+        return answer
+      })
+      await Promise.race([answer, isLost])
+      return await (isAnswered ? answer : Promise.race([answer, ask()]))
+    } finally {
+      if (!isPaused) connection.resumeLiveData()
+    }
+  }
+
+  /**
    * Like `MSP.promise`, for what must not pass for done when the board refuses it. Without a payload,
    * the board is told what the store holds.
    */
   async function command(code: number, payload: readonly number[] = crunch(code)) {
     const takeBack = changesSettings(code) ? noteChange() : undefined
     if (code === MspCode.MSP_SET_RESET_CURR_PID) noteReset()
-    const reply = await msp.promise(code, payload)
+    const reply = await repeatIfDamaged(() =>
+      code in slowMs ? askOnce(code, payload) : msp.promise(code, payload),
+    )
     if (reply?.unsupported) {
       takeBack?.()
       throw new MspRefusal(code)
@@ -132,7 +162,7 @@ export function createMspHelper(
     /** Channels in microseconds. Each call replaces the one before, so none is waited for. */
     setRawRx: (channels: readonly number[]) => void msp.sticks.send(pack16(channels)),
     ...createFlashReader(msp),
-    loadSerialConfig: () => msp.promise(MspCode.MSP2_COMMON_SERIAL_CONFIG),
+    loadSerialConfig: () => repeatIfDamaged(() => msp.promise(MspCode.MSP2_COMMON_SERIAL_CONFIG)),
 
     disableArming,
     enableArming: () =>
@@ -152,7 +182,7 @@ export function createMspHelper(
       await checkUninterrupted()
       const isSent = msp.link.connected
       try {
-        await repeatIfDamaged(() => command(MspCode.MSP_EEPROM_WRITE))
+        await command(MspCode.MSP_EEPROM_WRITE)
         await checkUninterrupted()
       } catch (error) {
         throw isSent && !(error instanceof MspRefusal) ? new UnconfirmedSaveError(error) : error

@@ -16,9 +16,19 @@ export interface MspRequest extends PendingRequest {
   hasPayload: boolean
   callbackSent?: () => void
   notifyTimeout?: boolean
-  /** It is never given up. */
+  /** It is sent again every second until the link ends. */
   patient?: boolean
   attempts: number
+}
+
+/**
+ * What keeps a board busy for so many milliseconds at most. It hears nothing meanwhile, and would do twice
+ * what it is told twice.
+ */
+export const slowMs: Partial<Record<number, number>> = {
+  [MspCode.MSP_EEPROM_WRITE]: 10_000,
+  [MspCode.MSP_RESET_CONF]: 10_000,
+  [MspCode.MSP_DATAFLASH_ERASE]: 900_000,
 }
 
 const isSame = (a: MspRequest, b: MspRequest) =>
@@ -48,6 +58,8 @@ export class RequestQueue extends CommandLine {
   private readonly latestValues = [this.motors, this.arming, this.sticks]
   /** The board has left a request unanswered: it may have restarted. Whoever looks into that resets it. */
   wasSilent = false
+  /** What comes before `from` was on its way; after that, the board hears again. */
+  private deafness = { from: 0, until: 0 }
   /** Told the code when an awaited request has been given up. */
   onTimeout: ((code: number) => void) | null = null
 
@@ -68,7 +80,8 @@ export class RequestQueue extends CommandLine {
 
   /**
    * Gives the reply, or nothing from the demo board. With `replyIsComing` the request has gone out
-   * before, and does so again only when nothing comes. A `patient` one is never given up.
+   * before, and does so again only when nothing comes. A `patient` one is repeated for as long as the link
+   * holds: the board may still be starting.
    */
   async promise(
     code: number,
@@ -123,14 +136,32 @@ export class RequestQueue extends CommandLine {
   }
 
   async _send({ code, requestBuffer, callbackSent }: MspRequest): Promise<void> {
+    const busyMs = slowMs[code]
+    if (busyMs) this.expectSilence(busyMs)
     const { bytesSent } = await this.link.send(requestBuffer)
     if (bytesSent === requestBuffer.length && callbackSent) {
       callSafely(`Callback of sent request ${code}`, callbackSent)
     }
   }
 
+  /** For what may leave the board deaf for so long. */
+  expectSilence(milliseconds: number): void {
+    const now = Date.now()
+    this.deafness = { from: now + 1000, until: now + milliseconds }
+  }
+
+  /** The board says nothing any more, and has no reason for that. */
+  get isDead(): boolean {
+    const { from, until } = this.deafness
+    const isDeaf = Date.now() < until && (this.last_received_timestamp ?? 0) < from
+    return this.silence >= 5000 && !isDeaf
+  }
+
   _arm_timer(request: MspRequest): void {
-    request.timer = setTimeout(() => this._on_timeout(request), this.TIMEOUT)
+    request.timer = setTimeout(
+      () => this._on_timeout(request),
+      slowMs[request.code] ?? this.TIMEOUT,
+    )
   }
 
   _on_timeout(request: MspRequest): void {
@@ -138,21 +169,21 @@ export class RequestQueue extends CommandLine {
     // A slow link is busy with a large reply for longer. Asked again, the board would send it twice.
     if (this._is_receiving(code)) return this._arm_timer(request)
     this._drop_broken_frame()
-    if (request.attempts < this.MAX_RETRIES) {
+    this.wasSilent = true
+    if (!(code in slowMs) && (request.patient || request.attempts < this.MAX_RETRIES)) {
       request.attempts++
       console.warn(
         `MSP: data request timed-out: ${code} ID: ${this.link.connectionId}` +
           ` TAB: ${useNavigationStore().activeTab}` +
           ` QUEUE: ${this.callbacks.length} (${this.callbacks.map((other) => other.code)})`,
       )
-      this.wasSilent = true
       if (request.hasPayload) this.surplus.add(code)
       void this.link.send(requestBuffer)
       return this._arm_timer(request)
     }
     request.timer = undefined
     // The others stay, for a reply that is very late.
-    if (!request.errorAware || request.patient) return
+    if (!request.errorAware) return
     this.callbacks = this.callbacks.filter((other) => other !== request)
     this._fail(request, new MspTimeoutError(code))
     this._release_parked(code)
@@ -228,6 +259,7 @@ export class RequestQueue extends CommandLine {
     this._reset_decoder()
     this.packet_error = 0
     this.wasSilent = false
+    this.deafness.until = 0
     for (const values of this.latestValues) values.end()
     this.callbacks_cleanup(new MspCancelledError('Serial connection closed', 'disconnected'))
     this.surplus.clear()

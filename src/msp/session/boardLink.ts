@@ -269,8 +269,7 @@ export async function disconnect(): Promise<void> {
 
 /** Told that a request has been given up: closes the link if the board says nothing any more. */
 export async function closeDeadLink(): Promise<void> {
-  const isSilent = Date.now() - (MSP.last_received_timestamp ?? 0) >= 5000
-  if (!isSilent || !lifecycle.linkOpen || lifecycle.intentionalDisconnect) return
+  if (!MSP.isDead || !lifecycle.linkOpen || lifecycle.intentionalDisconnect) return
   // It may still hear.
   await endLink()
   useDialog().openInfo(t('connectionLostTitle'), i18n.getMessage('connectionLostUnresponsive'))

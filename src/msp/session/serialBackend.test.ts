@@ -216,10 +216,10 @@ it('keeps motors locked when only the link was lost, and not when the power was'
 })
 
 it('waits for a board that takes its time to start', async () => {
-  await connect({ faults: { delay: { ms: 5000, times: 3 } } })
-  await wait(5500)
+  await connect({ faults: { silent: { times: 8 } } })
+  await wait(9000)
   expect(connection.connectionValid).toBe(true)
-  expect(codes().slice(0, 5)).toEqual([1, 1, 1, 2, 3])
+  expect(codes().slice(0, 10)).toEqual([...Array(9).fill(1), 2])
 })
 
 /** The open tab stops the motors as it ends. */
@@ -588,6 +588,18 @@ it.each([true, false])('follows a board that restarts by itself: %s', async (aut
   expect([connection.connectionValid, codes().includes(99)]).toEqual([autoConnect, autoConnect])
 })
 
+it('waits for a board that has a reason to be silent, until it has answered', async () => {
+  await connect()
+  MSP.expectSilence(300_000)
+  board.work(60_000)
+  await wait(59_000)
+  expect(connection.connectionValid).toBe(true)
+  await wait(2000)
+  board.faults.silent = {}
+  await wait(9000)
+  expect(connection.connectedTo).toBe(false)
+})
+
 it('takes no motor test for a restart', async () => {
   await connect()
   for (let i = 0; i < 40; i++) {
@@ -653,7 +665,7 @@ it('does not store what is left of a save when the board restarts within it', as
     () => 'saved',
     () => 'failed',
   )
-  await wait(4000)
+  await wait(6000)
   connection.connectLock = false
   expect([await saved, board.settings.stored[75]?.join()]).toEqual(['failed', before])
 })

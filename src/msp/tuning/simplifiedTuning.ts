@@ -119,7 +119,7 @@ async function calculate({ calculate: code, calculateLocally, valid }: SliderGro
   const { tuningSliders } = useFlightControllerStore()
   try {
     if (useConnectionStore().virtualMode) calculateLocally()
-    else await repeatIfDamaged(() => mspHelper.command(code))
+    else await mspHelper.command(code)
     tuningSliders[valid] = 1
   } catch (error) {
     tuningSliders[valid] = 0

@@ -1,5 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { isMspCancelledError } from '@/msp/protocol/errors'
 import { MSP } from '@/msp/protocol/MSP'
@@ -38,17 +39,13 @@ export function useDataflashErase({ onComplete, onError, onFinish }: Outcome) {
       Date.now() + dataflashEraseTimeoutMs(useFlightControllerStore().dataflash.totalSize)
     const left = () => Math.max(0, deadline - Date.now())
 
-    if (!hasBegun) {
-      // A board that has begun may not answer for long. A link that is silent meanwhile is not dead.
-      const begun = MSP.promise(MspCode.MSP_DATAFLASH_ERASE, undefined, {
-        notifyTimeout: false,
-        patient: true,
-      }).then((reply) => {
-        if (reply?.unsupported) throw new Error('The flight controller refused to erase its flash')
-      })
-      await Promise.race([begun, wait(left())])
-    }
+    // A board that has begun may not answer for long.
+    const begun = hasBegun || mspHelper.command(MspCode.MSP_DATAFLASH_ERASE, [])
+    MSP.expectSilence(left())
+    await Promise.race([begun, wait(left())])
     while (!isOver()) {
+      // Also when the pilot has left the tab.
+      MSP.expectSilence(left())
       const isLate = left() === 0
       try {
         await MSP.promise(MspCode.MSP_DATAFLASH_SUMMARY, undefined, { notifyTimeout: isLate })

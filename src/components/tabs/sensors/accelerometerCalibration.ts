@@ -27,9 +27,13 @@ export function useAccelerometerCalibration() {
     await mspHelper.command(MspCode.MSP_ACC_CALIBRATION, [])
     if (!isOver) writeAppLog(i18n.getMessage('initialSetupAccelCalibStarted'))
     await pause(2000)
-    // A pilot who has left the tab may be back by now, and still sees the warning.
-    if (isOver && useNavigationStore().activeTab !== 'sensors') return
-    await MSP.promise(MspCode.MSP_BOARD_INFO)
+    for (const begin = Date.now(); Date.now() - begin < 10_000; await pause(1000)) {
+      // A pilot who has left the tab may be back by now, and still sees the warning.
+      if (isOver && useNavigationStore().activeTab !== 'sensors') return
+      // It hears nothing while it stores what it has measured.
+      await MSP.promise(MspCode.MSP_BOARD_INFO, undefined, { patient: true })
+      if (!needsAccCalibration()) break
+    }
     // The board itself says whether it has worked; if not, the warning stays.
     if (!isOver && !needsAccCalibration())
       writeAppLog(i18n.getMessage('initialSetupAccelCalibEnded'), { spoken: true })

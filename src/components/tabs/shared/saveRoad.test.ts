@@ -168,7 +168,7 @@ const codes = [MspCode.MSP_EEPROM_WRITE]
 it.each<{ board: string; faults: Faults; writes: number; told: string }>([
   { board: 'saves', faults: {}, writes: 1, told: 'saved' },
   { board: 'refuses', faults: { unsupported: { codes } }, writes: 1, told: 'failed' },
-  { board: 'says nothing', faults: { silent: { codes } }, writes: 3, told: 'not confirmed' },
+  { board: 'says nothing', faults: { silent: { codes } }, writes: 2, told: 'not confirmed' },
   {
     board: 'is misheard once',
     faults: { badChecksum: { codes, times: 1 } },
@@ -197,15 +197,13 @@ it.each<{ board: string; faults: Faults; writes: number; told: string }>([
     await saveAndReboot()
     markClean()
   })
-  await vi.advanceTimersByTimeAsync(4000)
+  await vi.advanceTimersByTimeAsync(11_000)
 
   const saved = expected.told === 'saved'
   expect(isSaving.value).toBe(false)
   expect(dirty.value).toBe(!saved)
   expect(reboot).toHaveBeenCalledTimes(saved ? 1 : 0)
   expect(told()).toEqual(['arming off', expected.told])
-  expect(board.requests.map(({ code }) => code)).toEqual([
-    MspCode.MSP_SET_ARMING_DISABLED,
-    ...Array(expected.writes).fill(MspCode.MSP_EEPROM_WRITE),
-  ])
+  expect(board.requests[0]?.code).toBe(MspCode.MSP_SET_ARMING_DISABLED)
+  expect(board.requests.filter(({ code }) => code === codes[0])).toHaveLength(expected.writes)
 })

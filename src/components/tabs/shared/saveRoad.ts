@@ -98,10 +98,7 @@ export async function sendAll(messages: readonly Message[]): Promise<void> {
 /** Tells the board what the store holds now. What changes there meanwhile is for the next save. */
 export const send = (...names: readonly MessageName[]) => sendAll(encode(...names))
 
-/** For what must not pass for done when the board refuses it. */
-export function command(code: number, payload: readonly number[] = mspHelper.crunch(code)) {
-  return repeatIfDamaged(() => mspHelper.command(code, payload))
-}
+export const { command } = mspHelper
 
 /** Gives the board a tab's own set of features. Only then does the application go by it. */
 export async function sendFeatures(features: FeatureSet): Promise<void> {

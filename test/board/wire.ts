@@ -1,0 +1,28 @@
+/** Carries bytes as fast as a UART does, which needs ten bits for each. */
+export function createWire(baudRate: number, arrive: (bytes: Uint8Array) => void) {
+  const perMs = baudRate / 10_000
+  let waiting = Buffer.alloc(0)
+  let since = 0
+
+  function pass() {
+    const count = Math.floor((performance.now() - since) * perMs)
+    since += count / perMs
+    const passed = waiting.subarray(0, count)
+    waiting = waiting.subarray(count)
+    if (waiting.length > 0) setTimeout(pass, 4)
+    if (passed.length > 0) arrive(passed)
+  }
+
+  return {
+    send(bytes: Uint8Array) {
+      if (waiting.length === 0) {
+        since = performance.now()
+        setTimeout(pass, 4)
+      }
+      waiting = Buffer.concat([waiting, bytes])
+    },
+    /** How long it takes until no more than so many bytes wait. */
+    msUntil: (count: number) => Math.max(0, waiting.length - count) / perMs,
+  }
+}
+export type Wire = ReturnType<typeof createWire>
