@@ -170,6 +170,16 @@ it('takes the answer to a late request for no backup', async () => {
   expect(await backUp('serial_0', 115200)).toBeUndefined()
 })
 
+it('keeps nothing of a dump with a hole', async () => {
+  const board = await plugIn()
+  const link = Object.assign(port, { gaps: 0 })
+  board.firmware.commands.diff = () => {
+    link.gaps++
+    return ['# version', 'set a = 1']
+  }
+  expect(await backUp('serial_0', 115200)).toBeUndefined()
+})
+
 it('keeps nothing of a dump whose board goes away', async () => {
   const board = await plugIn()
   board.firmware.commands.diff = () => {

@@ -109,6 +109,77 @@ it.each<[Partial<Options>, number[], closed: number, back: boolean]>([
   expect([board.plugged, heard().length > 0]).toEqual([back, back])
 })
 
+const usb = undefined
+const uart = 115_200
+
+it.each<[work: number[], needsMs: number, options: Partial<Options>]>([
+  [[250], 1300, { storeMs: 1300 }],
+  [[208], 1300, { storeMs: 1300 }],
+  [[50], 700, { requestMs: 700 }],
+  // Measured first, then stored.
+  [[205], 1300, { storeMs: 1300, accelerometerMs: 1 }],
+])(
+  'does %j first, then answers what has come over USB meanwhile',
+  async (work, needsMs, options) => {
+    const { board, heard } = await wiredBoard(options)
+    board.receive(frame(...(work as [number])))
+    vi.advanceTimersByTime(1)
+    heard()
+    board.receive(frame(51, 5))
+    board.receive(frame(10))
+    vi.advanceTimersByTime(needsMs - 2)
+    expect(heard()).toEqual([])
+    vi.advanceTimersByTime(2 + 2 * (options.requestMs ?? 0))
+    expect(hex(heard())).toMatch(/244d3e003333244d3e030a.{8}$/)
+  },
+)
+
+it.each([
+  [usb, 100],
+  // 256 bytes of them.
+  [uart, 42],
+])('at %s baud, hears %i of 100 requests that came while it stored', async (baudRate, count) => {
+  const { board } = await wiredBoard({ baudRate, storeMs: 1300 })
+  board.receive(frame(250))
+  for (let i = 0; i < 100; i++) board.receive(frame(50))
+  vi.advanceTimersByTime(1200)
+  expect(board.requests).toHaveLength(1)
+  vi.advanceTimersByTime(200)
+  expect(board.requests).toHaveLength(1 + count)
+})
+
+it.each([
+  [usb, 1],
+  [uart, 0],
+])('at %s baud, hears %i requests from before it has started', async (baudRate, count) => {
+  const { board } = await wiredBoard({ baudRate, startMs: 500 })
+  board.receive(frame(50))
+  vi.advanceTimersByTime(499)
+  expect(board.requests).toHaveLength(0)
+  vi.advanceTimersByTime(101)
+  expect(board.requests).toHaveLength(count)
+  board.receive(frame(50))
+  vi.advanceTimersByTime(10)
+  expect(board.requests).toHaveLength(count + 1)
+})
+
+it('needs its time over a UART, and hears nothing in its pauses', async () => {
+  const { board, heard } = await wiredBoard({ baudRate: uart, pauseMs: 100 })
+  vi.advanceTimersByTime(200)
+  board.receive(frame(116))
+  vi.advanceTimersByTime(30)
+  expect(heard().length).toBeLessThan(300)
+  vi.advanceTimersByTime(30)
+  expect(heard().length).toBeGreaterThan(200)
+
+  vi.advanceTimersByTime(750)
+  board.receive(frame(50))
+  vi.advanceTimersByTime(80)
+  expect(heard()).toEqual([])
+  vi.advanceTimersByTime(20)
+  expect(hex(heard())).toBe(reply)
+})
+
 it('says whether the storage is ready when it is to become a drive', async () => {
   const { ask } = await wiredBoard()
   expect(ask(68, 3)).toEqual([3, 1])
@@ -213,7 +284,7 @@ it('runs commands between frames', async () => {
     'set x = 1',
     'get x',
     'profile 4',
-    'defaults',
+    'defaults all',
     'fly',
   ]) {
     type(`\x02${wrong}\n\x03`)

@@ -9,6 +9,7 @@ import { holdBack } from './messages/identity'
 import { hearRadio, type Radio } from './radio'
 import { type Attitude, type Compass, rocking } from './motion'
 import { type Firmware, loadFirmware, Settings } from './state'
+import { createWire } from './wire'
 
 /** What a board is like. What is not fixed may change while it runs. */
 export interface Options {
@@ -33,9 +34,24 @@ export interface Options {
   flash: Uint8Array
   packsFlash: boolean
   eraseMs: number
+  /** How long it takes to measure what is level. */
+  accelerometerMs: number
+  /** How long it takes to store its settings. It hears nothing meanwhile. */
+  storeMs: number
+  /** How long it still hears nothing when its port has appeared. */
+  startMs: number
+  /** How long it works on each request. */
+  requestMs: number
+  /** Once a second, it does something else for so long, and hears nothing. */
+  pauseMs: number
+  /**
+   * It is reached over a UART of this speed. Of what comes while it hears nothing, that keeps 256 bytes,
+   * and none before it has started. USB keeps all.
+   */
+  readonly baudRate?: number
   /**
    * A reboot seen from outside: the link drops and the board is found again later; or the link is
-   * kept and the board silent for a while; or the board stays away.
+   * kept and the board silent for a while, as over a UART; or the board stays away.
    */
   reboot: 'drop' | 'keep' | 'away'
   bootMs: number
@@ -76,6 +92,11 @@ const usual: Omit<Options, 'faults'> = {
   mounting: { roll: 2, pitch: -3, yaw: 45 },
   compassMs: 30_000,
   eraseMs: 1000,
+  accelerometerMs: 0,
+  storeMs: 0,
+  startMs: 0,
+  requestMs: 0,
+  pauseMs: 0,
   flash: Uint8Array.from({ length: 50_000 }, (_, i) => (i % 5) * (i % 7) + (i >> 12)),
   packsFlash: true,
   reboot: 'drop',
@@ -99,8 +120,12 @@ interface Events {
   plugged: [boolean]
 }
 
+/** What a UART keeps in each direction. */
+const UART_BUFFER = 256
+
 export async function createBoard(options: Partial<Options> = {}): Promise<Board> {
-  const whole = { ...usual, faults: {}, ...options }
+  const reboot = options.baudRate ? 'keep' : usual.reboot
+  const whole = { ...usual, reboot, faults: {}, ...options }
   return new Board(whole, await loadFirmware(whole))
 }
 
@@ -118,7 +143,15 @@ export class Board extends EventEmitter<Events> {
   private waitedFor?: LoggedRequest
   private readonly made = performance.now()
   private running = true
+  private isStarting = false
   private startTimer?: NodeJS.Timeout
+  /** What has come, and waits until the board has time for it. */
+  private input: number[] = []
+  /** What it does before that. */
+  private tasks: { ms: number; finish: () => void }[] = []
+  private isBusy = false
+  private taskTimer?: NodeJS.Timeout
+  private toBoard?: (bytes: Uint8Array) => void
   private link?: Link
   private carrier?: ReturnType<typeof createCarrier>
   private reader = this.newReader()
@@ -131,6 +164,7 @@ export class Board extends EventEmitter<Events> {
   ) {
     super()
     this.settings = new Settings(firmware.messages)
+    this.start()
   }
 
   get faults() {
@@ -142,47 +176,116 @@ export class Board extends EventEmitter<Events> {
 
   /** From now on the board speaks to this link. */
   connect(link: Link) {
+    const { baudRate } = this.options
     this.link = link
-    this.carrier = createCarrier(link, this.options)
     this.reader = this.newReader()
+    this.toBoard = baudRate ? createWire(baudRate, (bytes) => this.take(bytes)) : undefined
+    const fromBoard = baudRate ? createWire(baudRate, (bytes) => link.send(bytes)) : undefined
+    const send = (bytes: Uint8Array) => {
+      if (!baudRate || !fromBoard) return link.send(bytes)
+      // It waits until the rest of a long answer has found room.
+      this.work(((fromBoard(bytes) - UART_BUFFER) * 10_000) / baudRate)
+    }
+    this.carrier = createCarrier({ ...link, send }, this.options)
   }
 
   receive(chunk: Uint8Array) {
+    if (this.toBoard) this.toBoard(chunk)
+    else this.take(chunk)
+  }
+
+  private take(chunk: Uint8Array) {
+    const { baudRate } = this.options
+    const room = baudRate ? (this.isStarting ? 0 : UART_BUFFER) : Infinity
     for (const byte of chunk) {
-      if (!this.running) return
-      if (this.terminal) this.terminal(byte)
-      else this.reader(byte)
+      if (this.running && this.input.length < room) this.input.push(byte)
+      this.goOn()
     }
+  }
+
+  /** Does something that takes so long, behind all that it has begun. It hears nothing meanwhile. */
+  work(ms: number, finish = () => {}) {
+    this.tasks.push({ ms, finish })
+    this.goOn()
+  }
+
+  /** Whoever looks at what is stored finds it at once; the board still takes its time. */
+  storeSettings() {
+    this.settings.save()
+    this.work(this.options.storeMs)
+  }
+
+  /** One thing after the other. */
+  private goOn() {
+    if (this.isBusy) return
+    this.isBusy = true
+    while (this.running) {
+      const { pauseMs } = this.options
+      const pause = pauseMs - (this.now % 1000)
+      if (pauseMs > 0 && pause > 0) this.tasks.unshift({ ms: pause, finish() {} })
+      const task = this.tasks.shift()
+      if (task && task.ms > 0) {
+        this.taskTimer = setTimeout(() => {
+          task.finish()
+          this.isBusy = false
+          this.goOn()
+        }, task.ms)
+        return
+      }
+      if (task) task.finish()
+      else if (this.input.length > 0) this.hear(this.input.shift() ?? 0)
+      else break
+    }
+    this.isBusy = false
+  }
+
+  private hear(byte: number) {
+    if (this.terminal) this.terminal(byte)
+    else this.reader(byte)
   }
 
   /** Leaves time for the reply, then starts anew with the stored settings. */
   reboot(how = this.options.reboot) {
     this.rebooting = true
+    this.work(0, () => {
+      clearTimeout(this.startTimer)
+      this.startTimer = setTimeout(() => {
+        if (how === 'keep') this.stop()
+        else this.unplug()
+        if (how !== 'away') this.startTimer = setTimeout(() => this.plugIn(), this.options.bootMs)
+      }, 20)
+    })
+  }
+
+  private stop() {
     clearTimeout(this.startTimer)
-    this.startTimer = setTimeout(() => {
-      if (how === 'keep') this.running = false
-      else this.unplug()
-      if (how !== 'away') this.startTimer = setTimeout(() => this.plugIn(), this.options.bootMs)
-    }, 20)
+    clearTimeout(this.taskTimer)
+    this.running = this.isBusy = false
+    this.tasks = []
+    this.input = []
+  }
+
+  private start() {
+    this.running = this.isStarting = true
+    this.work(this.options.startMs, () => (this.isStarting = false))
   }
 
   /** Pulls its cable, and with it the power. */
   unplug() {
-    clearTimeout(this.startTimer)
-    this.running = false
+    this.stop()
     this.plugged = false
     this.emit('plugged', false)
     this.link?.close()
   }
 
   plugIn() {
-    clearTimeout(this.startTimer)
+    this.stop()
     this.settings.load()
     holdBack(this.settings, false)
     this.reader = this.newReader()
     this.terminal = undefined
     this.rebooting = false
-    this.running = true
+    this.start()
     if (this.plugged) return
     this.plugged = true
     this.emit('plugged', true)
@@ -229,7 +332,9 @@ export class Board extends EventEmitter<Events> {
     if (struck(this.faults, 'silent', code)) return
     const refused = struck(this.faults, 'unsupported', code)
     const reply = refused ? undefined : this.answer(code, payload)
-    this.carrier?.carryFrame(encodeReply(request, reply), code)
+    this.work(this.options.requestMs, () => {
+      this.carrier?.carryFrame(encodeReply(request, reply), code)
+    })
   }
 
   /** Kept bytes come first: a test can lay some in the place of what the board works out. */
@@ -253,12 +358,16 @@ export class Board extends EventEmitter<Events> {
     // Older firmware has its command line on the raw link only.
     if (this.options.firmware.localeCompare('4.5.4', 'en', { numeric: true }) < 0) return
     runCommand(line, this, (lines) => {
-      if (!this.rebooting || this.options.answersSave) this.carrier?.carry(encodeLines(lines))
+      if (!this.rebooting || this.options.answersSave) this.say(encodeLines(lines))
     })
   }
 
   private print(text: string) {
-    this.carrier?.carry(Buffer.from(text, 'latin1'))
+    this.say(Buffer.from(text, 'latin1'))
+  }
+
+  private say(bytes: Uint8Array) {
+    this.work(0, () => this.carrier?.carry(bytes))
   }
 
   private report(problem: string) {

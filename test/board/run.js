@@ -2,16 +2,29 @@
 import { parseArgs } from 'node:util'
 import { createServer } from 'vite'
 
+const texts = ['api', 'identifier', 'firmware', 'reboot']
+const numbers = [
+  'port',
+  'bootMs',
+  'startMs',
+  'storeMs',
+  'requestMs',
+  'pauseMs',
+  'accelerometerMs',
+  'eraseMs',
+  'baudRate',
+]
+
 const { values } = parseArgs({
   options: {
-    port: { type: 'string', default: '6761' },
-    api: { type: 'string' },
-    identifier: { type: 'string' },
-    firmware: { type: 'string' },
-    reboot: { type: 'string' },
     gps: { type: 'boolean' },
+    ...Object.fromEntries([...texts, ...numbers].map((name) => [name, { type: 'string' }])),
   },
 })
+const options = Object.entries(values).map(([name, value]) => [
+  name,
+  numbers.includes(name) ? Number(value) : value,
+])
 
 const server = await createServer({
   server: { middlewareMode: true, watch: null, ws: false },
@@ -19,7 +32,7 @@ const server = await createServer({
   logLevel: 'error',
 })
 const { startBoard } = await server.ssrLoadModule('/test/board/startBoard.ts')
-const board = await startBoard({ ...values, port: Number(values.port) })
+const board = await startBoard({ port: 6761, ...Object.fromEntries(options) })
 board.on('problem', (/** @type {string} */ problem) =>
   console.warn(`The board was sent ${problem}`),
 )

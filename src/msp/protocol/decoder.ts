@@ -213,7 +213,7 @@ export class Decoder {
   }
 
   /** Since the last byte, in milliseconds. */
-  private get silence(): number {
+  protected get silence(): number {
     return Date.now() - (this.last_received_timestamp ?? 0)
   }
 

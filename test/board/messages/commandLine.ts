@@ -53,6 +53,12 @@ function info({ allowed }: Setting): string {
     : `type = INT16\nmin = ${allowed[0]}\nmax = ${allowed[1]}`
 }
 
+function saveAndReboot(board: Board) {
+  board.storeSettings()
+  board.reboot()
+  return []
+}
+
 export const subject = (): Subject => ({
   messages: {
     // MSP2_CLI_SETTING: a name alone reads
@@ -113,16 +119,12 @@ export const subject = (): Subject => ({
         ...changes.map(([name, setting]) => `set ${describe(name, setting, board)}`),
       ]
     },
-    defaults(words, { settings }) {
-      if (words !== 'nosave') throw new Error('only with nosave')
-      settings.reset()
-      return []
+    defaults(words, board) {
+      if (words && words !== 'nosave') throw new Error('only with nosave')
+      board.settings.reset()
+      return words ? [] : saveAndReboot(board)
     },
-    save(_, board) {
-      board.settings.save()
-      board.reboot()
-      return []
-    },
+    save: (_, board) => saveAndReboot(board),
     exit(_, board) {
       board.reboot()
       return []

@@ -29,7 +29,7 @@ const calibrateCompass: Handler = (_, board) => {
     reasons[1] = (reasons[1] ?? 0) & ~calibrating
     const { x, y, z } = times(compassTurn(board), compass.hardIron)
     settings.read('mag_calibration').set([x, y, z].flatMap(u16))
-    settings.save()
+    board.storeSettings()
   }, compassMs)
   return []
 }
@@ -49,10 +49,13 @@ export const subject = (api: number, { compass }: Options): Subject => ({
     // MSP_ACC_TRIM, MSP_SET_ACC_TRIM, MSP_ACC_CALIBRATION, MSP_MAG_CALIBRATION
     240: [u16(-4), u16(7)],
     239: copyTo(240),
-    205(_, { settings }) {
-      const info = settings.read(4)
-      const problems = info.length - 4
-      info[problems] = (info[problems] ?? 0) & ~uncalibrated
+    205(_, board) {
+      setTimeout(() => {
+        const info = board.settings.read(4)
+        const problems = info.length - 4
+        info[problems] = (info[problems] ?? 0) & ~uncalibrated
+        board.storeSettings()
+      }, board.options.accelerometerMs)
       return []
     },
     206: calibrateCompass,

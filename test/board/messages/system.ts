@@ -11,14 +11,14 @@ export const subject = (): Subject => ({
       return [kind, MASS_STORAGE.includes(kind) && 1]
     },
     // MSP_EEPROM_WRITE
-    250(_, { settings }) {
-      settings.save()
+    250(_, board) {
+      board.storeSettings()
       return []
     },
     // MSP_RESET_CONF
-    208(_, { settings }) {
-      settings.reset()
-      settings.save()
+    208(_, board) {
+      board.settings.reset()
+      board.storeSettings()
       return []
     },
   },

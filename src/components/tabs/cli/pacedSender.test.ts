@@ -6,25 +6,21 @@ const cutOff: string[] = []
 /** Ends the write that is under way. */
 let report: (bytes?: number) => void = () => {}
 
-const sender = createPacedSender({
-  lineBuffer: () => '',
-  lastArrival: () => 0,
-  onCutOff: (line) => cutOff.push(line),
-  sendLine: (line) => {
-    sent.push({ line, at: Date.now() })
-    return new Promise((resolve) => (report = (bytesSent = 1) => resolve({ bytesSent })))
-  },
-})
-
+let sender: ReturnType<typeof createPacedSender>
 beforeEach(() => {
   vi.useFakeTimers({ now: 0 })
   sent.length = cutOff.length = 0
+  sender = createPacedSender({
+    lineBuffer: () => '',
+    lastArrival: () => 0,
+    onCutOff: (line) => cutOff.push(line),
+    sendLine: (line) => {
+      sent.push({ line, at: Date.now() })
+      return new Promise((resolve) => (report = (bytesSent = 1) => resolve({ bytesSent })))
+    },
+  })
 })
-afterEach(async () => {
-  report()
-  await vi.runAllTimersAsync()
-  sender.end()
-})
+afterEach(() => sender.end())
 
 test('leaves the board time, and more of it after another profile', async () => {
   sender.sendPacedText('profile 1\nget a\nget b')
@@ -37,6 +33,31 @@ test('leaves the board time, and more of it after another profile', async () => 
     { line: 'get a', at: 100 },
     { line: 'get b', at: 105 },
   ])
+})
+
+test('has no more on its way than the input of a UART holds', async () => {
+  const lines = Array.from({ length: 40 }, (_, i) => `set name_${i} = \u98de`)
+  sender.sendPacedText(lines.join('\n'))
+  const goOn = async () => {
+    for (let time = 0; time < 200; time += 5) {
+      report()
+      await vi.advanceTimersByTimeAsync(5)
+    }
+    return Buffer.from(sent.map(({ line }) => `${line}\n`).join('')).length
+  }
+  const whole = await goOn()
+  expect(whole).toBeLessThanOrEqual(256)
+  expect(whole).toBeGreaterThan(200)
+  // What a command prints is no prompt. A board may leave out letters that it does not know.
+  sender.hear(lines[3] ?? '')
+  expect(await goOn()).toBe(whole)
+  sender.hear('# set name_3 = ')
+  const more = await goOn()
+  expect(more).toBeGreaterThan(whole)
+  expect(more - 4 * 17).toBeLessThanOrEqual(256)
+  // An echo may be lost, too.
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(await goOn()).toBeGreaterThan(more)
 })
 
 test('a newer text waits for the line under way, and ends the older one', async () => {

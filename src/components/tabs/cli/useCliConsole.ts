@@ -49,6 +49,7 @@ export function useCliConsole() {
   const output = createCliOutput()
   const reader = createCliReader({
     write: output.write,
+    onLine: (line) => sender.hear(line),
     isInCli: () => connection.cliValid,
     onEnter() {
       connection.cliValid = true
@@ -85,6 +86,14 @@ export function useCliConsole() {
     onCutOff: (line) => writeAppLog(i18n.getMessage('cliTextCutOff', [line]), { failure: true }),
   })
   const completion = useCliAutocomplete()
+  let { gaps } = serial
+
+  function read(bytes: Uint8Array) {
+    if (gaps !== serial.gaps)
+      output.write({ text: `\n${t('answerIncomplete')}\n`, tone: 'error_message' })
+    gaps = serial.gaps
+    reader.read(bytes)
+  }
 
   async function initialize({ output: scrolled, lines, input }: Elements): Promise<void> {
     connection.cliActive = true
@@ -203,7 +212,7 @@ export function useCliConsole() {
     completion,
     output,
     sender,
-    read: reader.read,
+    read,
     transcript: () => {
       const { lastSupportId } = state
       return (lastSupportId ? `# Support ID: ${lastSupportId}\n\n` : '') + reader.transcript()

@@ -131,6 +131,17 @@ it('saves what a craft has stored, not the half of a save that was broken off', 
   expect(state.backup?.settings).toContain(owl)
 })
 
+it('waits for a craft that needs long to start after its backup', async () => {
+  const board = (port.board = await make(1, owl))
+  board.options.bootMs = 12_000
+  board.on('plugged', (isHere) => {
+    DeviceHandler.currentSerialPorts = isHere ? [{ path: 'serial_0' }] : []
+  })
+  flashWith('success')
+  await flashFirmware(state)
+  expect(state.lastOutcome).toBe('success')
+})
+
 it('flashes no craft that took the place of the one whose settings were saved', async () => {
   port.board = await make(1, owl)
   const other = await make(2, robin)

@@ -77,9 +77,15 @@ test('what the board has recorded meanwhile must not be erased', async () => {
   expect(failures()).toHaveLength(1)
 })
 
-test('the whole log may be erased once it is in a file', async () => {
+test('the whole log may be erased once it is in a file, while no polls slow the link', async () => {
   const board = await connect()
+  const connection = useConnectionStore()
+  const isPaused = new Set<boolean>()
+  board.on('request', ({ code }) => {
+    if (code === MspCode.MSP_DATAFLASH_READ) isPaused.add(connection.liveDataPaused)
+  })
   expect(await board.save(true)).toEqual({ isCertain: true })
+  expect([[...isPaused], connection.liveDataPaused]).toEqual([[true], false])
   expect(written).toBe(flash.length)
   expect(failures()).toEqual([])
 })

@@ -54,6 +54,9 @@ export function useFlashDownload() {
     let compressed: number | undefined = 0
     const tellProgress = paced((percent) => (state.saveProgress = percent))
     const writer = await toFile(fileAccess.openFile(file))
+    const connection = useConnectionStore()
+    // A slow link has room for nothing else.
+    connection.pauseLiveData()
     try {
       for await (const { bytes, compressedSize } of mspHelper.readFlash(expected)) {
         await toFile(fileAccess.writeChunck(writer, bytes))
@@ -67,6 +70,8 @@ export function useFlashDownload() {
       // What has arrived is a log, too. Why there is no more of it is what the pilot must know.
       await fileAccess.closeFile(writer).catch(console.warn)
       throw error
+    } finally {
+      connection.resumeLiveData()
     }
     await toFile(fileAccess.closeFile(writer))
     report(start, received, compressed)
