@@ -38,7 +38,7 @@ export function createCliReader({ write, onLine, onEnter, onReboot, isInCli }: L
   let entryWindow = ''
   let hasMarker = false
   let wasSuppressed = false
-  /** Behind what was kept out of sight, the window has a prompt already. */
+  /** The window has the prompt of this line already. */
   let isPrompted = false
 
   function detectPrompt(char: string) {
@@ -47,7 +47,8 @@ export function createCliReader({ write, onLine, onEnter, onReboot, isInCli }: L
     hasMarker ||= entryWindow.endsWith(CLI_ENTRY_MARKER)
     if (char !== '\r') write({ text: char })
     if (entryWindow === CLI_PROMPT_LINE && hasMarker) {
-      transcript = CLI_PROMPT
+      transcript = lineBuffer = CLI_PROMPT
+      isPrompted = true
       onEnter()
     }
   }

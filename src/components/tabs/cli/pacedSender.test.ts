@@ -2,18 +2,23 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createPacedSender } from './pacedSender'
 
 const sent: { line: string; at: number }[] = []
-const cutOff: string[] = []
+const cutOff: (string | undefined)[] = []
+const notes: string[] = []
 /** Ends the write that is under way. */
 let report: (bytes?: number) => void = () => {}
 
 let sender: ReturnType<typeof createPacedSender>
 beforeEach(() => {
   vi.useFakeTimers({ now: 0 })
-  sent.length = cutOff.length = 0
+  sent.length = cutOff.length = notes.length = 0
   sender = createPacedSender({
     lineBuffer: () => '',
     lastArrival: () => 0,
     onCutOff: (line) => cutOff.push(line),
+    noteText: () => {
+      notes.push('mixed')
+      return () => notes.push('whole')
+    },
     sendLine: (line) => {
       sent.push({ line, at: Date.now() })
       return new Promise((resolve) => (report = (bytesSent = 1) => resolve({ bytesSent })))
@@ -76,5 +81,41 @@ test('a link that takes nothing more ends the text', async () => {
   report(0)
   await vi.advanceTimersByTimeAsync(500)
   expect(sent).toHaveLength(1)
-  expect(cutOff).toEqual(['one'])
+  expect([cutOff, notes]).toEqual([[undefined], ['mixed']])
+})
+
+test.each<{ text: string; goesOut: number; read?: string[]; next?: string; from: unknown[] }>([
+  { text: 'a\nb\nc', goesOut: 3, from: [] },
+  { text: 'a\nb\nc', goesOut: 2, read: ['a', 'b'], from: [undefined] },
+  { text: 'a\nb\nc', goesOut: 2, next: 'get a', from: ['c'] },
+  { text: 'a\nb\nc', goesOut: 2, next: 'exit', from: [undefined] },
+  // The board stores and restarts, and never reads what has come meanwhile.
+  { text: 'a\nsave\n# b\nc\nd', goesOut: 5, read: ['a', 'save'], from: ['c'] },
+  { text: 'a\ndefaults nosave\nc\nd', goesOut: 3, read: ['defaults nosave'], from: [undefined] },
+  { text: 'a\nsave', goesOut: 2, from: [] },
+])('says from where on to run it again: %o', async ({ text, goesOut, read = [], next, from }) => {
+  sender.sendPacedText(text)
+  for (let line = 1; line < goesOut; line++) {
+    report()
+    await vi.advanceTimersByTimeAsync(5)
+  }
+  for (const line of read) sender.hear(`# ${line}`)
+  if (next) {
+    sender.sendPacedText(next)
+    report()
+    await vi.advanceTimersByTimeAsync(5)
+  }
+  sender.end()
+  expect(cutOff).toEqual(from)
+})
+
+test('holds a text for a mixture until all of it has gone out', async () => {
+  sender.sendPacedText('a\nb')
+  report()
+  await vi.advanceTimersByTimeAsync(5)
+  expect(notes).toEqual(['mixed'])
+  report()
+  await vi.advanceTimersByTimeAsync(5)
+  sender.sendPacedText('one')
+  expect(notes).toEqual(['mixed', 'whole'])
 })

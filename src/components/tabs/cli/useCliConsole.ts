@@ -1,6 +1,6 @@
 import { computed, nextTick, reactive, ref } from 'vue'
 import { serial } from '@/connection/serial'
-import { holdsHalfSave } from '@/msp/board/memory'
+import { holdsHalfSave, noteChange } from '@/msp/board/memory'
 import { cliAutocomplete } from '@/msp/cli/cliAutocomplete'
 import { reinitializeConnection } from '@/msp/session/reboot'
 import { useConnectionStore } from '@/shell/connection'
@@ -83,7 +83,14 @@ export function useCliConsole() {
     },
     lineBuffer: boardInput,
     lastArrival: () => reader.state.lastArrival,
-    onCutOff: (line) => writeAppLog(i18n.getMessage('cliTextCutOff', [line]), { failure: true }),
+    onCutOff(line) {
+      const text = line
+        ? i18n.getMessage('cliTextCutOff', [line])
+        : i18n.getMessage('cliTextForgotten')
+      writeAppLog(text, { failure: true })
+    },
+    // A board may keep its power, and with it the first half, when it loses its link.
+    noteText: () => noteChange('mixed'),
   })
   const completion = useCliAutocomplete()
   let { gaps } = serial

@@ -13,7 +13,7 @@ import { ask } from './flasherState'
 import type { FlasherState } from './flasherState'
 
 /** For how long a board that restarts may be gone, in milliseconds. */
-const longestRestart = 15_000
+export const longestRestart = 15_000
 
 /** Waits for a board that restarts, as it does after a backup. Another one may be listed meanwhile. */
 async function findAgain(board: DeviceDescription): Promise<string | undefined> {
@@ -62,15 +62,16 @@ export async function backUpFirst(
   }
   progress.flashingMessage(t('firmwareFlasherBackingUp'), 'NEUTRAL')
   const { selectedBauds } = DeviceHandler.devicePicker
-  const ready = await prepareBackup(path, selectedBauds)
+  const ready = await prepareBackup(path, selectedBauds, isEsp ? 3000 : undefined)
   const from = ready?.restarts ? await findAgain(board) : path
-  // An ESP chip has the same port while it waits for its first firmware. It has nothing to tell then.
-  const backup = from && (ready || !isEsp) ? await backUp(from, selectedBauds) : undefined
+  const backup = from && ready ? await backUp(from, selectedBauds) : undefined
   if (!backup) {
+    // An ESP chip has the same port while it waits for its first firmware. It has nothing to tell then.
     if (isEsp && (await confirmNoBackup(state))) {
       return { path: DeviceHandler.findDescribedDevice(board)?.path ?? path }
     }
-    progress.flashingMessage(t('firmwareFlasherCanceledBackup'), 'INVALID')
+    const text = ready ? 'firmwareFlasherCanceledBackup' : 'firmwareFlasherNoAnswer'
+    progress.flashingMessage(t(text), 'INVALID')
     state.backup = former
     return undefined
   }

@@ -104,7 +104,8 @@ export function useFlashDownload() {
         return undefined
       }
       if (received < usedSize()) {
-        tellIncomplete()
+        const isWhole = received >= expected
+        tellEnd(isWhole ? 'dataflashGrownWarning' : 'dataflashSaveIncompleteWarning')
         return undefined
       }
       notifyPilot(t('flashDownloadDoneNotification'))
@@ -114,7 +115,7 @@ export function useFlashDownload() {
     } catch (error) {
       if (isMspCancelledError(error)) {
         // The link was lost, and the pilot must not take a torso for his log.
-        if (state.saveOpen) tellIncomplete()
+        if (state.saveOpen) tellEnd('dataflashSaveIncompleteWarning')
         return undefined
       }
       state.saveOpen = false
@@ -124,9 +125,9 @@ export function useFlashDownload() {
     }
   }
 
-  function tellIncomplete() {
+  function tellEnd(text: 'dataflashSaveIncompleteWarning' | 'dataflashGrownWarning') {
     state.saveOpen = false
-    writeAppLog(i18n.getMessage('dataflashSaveIncompleteWarning'), { failure: true })
+    writeAppLog(i18n.getMessage(text), { failure: true })
   }
 
   return {
