@@ -244,19 +244,25 @@ export const DeviceHandler = reactive({
     return device && { path, vendorId: device.vendorId, productId: device.productId, others }
   },
 
-  /** Only the ids of a serial port say anything: all Bluetooth modules may have the same. */
   findDescribedDevice(description?: DeviceDescription | null): DeviceRecord | undefined {
     if (!description) return undefined
-    const { path, vendorId, productId, others } = description
-    const samePath = others.includes(path) ? undefined : this.findDevice(path)
-    const hasIds = vendorId !== undefined && productId !== undefined
-    if (samePath || !hasIds || kindOf(path) !== 'serial') return samePath
-    return this.currentSerialPorts.find(
+    const { others } = description
+    return this.findLikeDevices(description).find(({ path }) => !others.includes(path))
+  },
+
+  /** All that may be a described board, the one under its path first. */
+  findLikeDevices({ path, vendorId, productId }: DeviceDescription): DeviceRecord[] {
+    const samePath = this.findDevice(path)
+    // Only the ids of a serial port say anything: all Bluetooth modules may have the same.
+    const hasIds = vendorId !== undefined && productId !== undefined && kindOf(path) === 'serial'
+    const alike = this.currentSerialPorts.filter(
       (device) =>
+        hasIds &&
+        device.path !== path &&
         device.vendorId === vendorId &&
-        device.productId === productId &&
-        !others.includes(device.path),
+        device.productId === productId,
     )
+    return samePath ? [samePath, ...alike] : alike
   },
 
   /** Whether the selection still stands for something: devices come and go. */

@@ -77,6 +77,11 @@ class SerialFacade extends Emitter<SerialEvents> {
     return this._protocol?.connectionId || undefined
   }
 
+  /** Grows when bytes from the board were lost. Protocols ask again; a plain text has a hole then. */
+  get gaps(): number {
+    return this._protocol?.gaps ?? 0
+  }
+
   /** The transport for a path; it does not become the active one. */
   selectProtocol(path: string): Transport | undefined {
     const { virtual, websocket, tcp, bluetooth, serial } = this._protocols

@@ -78,6 +78,8 @@ export abstract class Transport extends DeviceList {
   bitrate = 0
   bytesSent = 0
   bytesReceived = 0
+  /** How often bytes from the device were lost, while the link went on. */
+  gaps = 0
 
   /** Opens the link. What came of it is told by the `connect` event; not all give it back, too. */
   abstract connect(path: string, options: LinkOptions): Promise<boolean | void>

@@ -90,6 +90,7 @@ async function waitForDump(output: Output, isOpen: () => boolean): Promise<strin
 /** Has the board tell its settings. It restarts after that. */
 async function readSettings(path: string, baudRate: number): Promise<string | undefined> {
   const output = createOutput()
+  const { gaps } = serial
   let dump: string | undefined
   try {
     await withLink(path, { baudRate }, output.add, async (isOpen) => {
@@ -105,6 +106,7 @@ async function readSettings(path: string, baudRate: number): Promise<string | un
     // A board that restarts takes its link with it.
     if (dump === undefined) throw error
   }
+  if (serial.gaps !== gaps) throw new Error('Bytes were lost on their way')
   return dump && readDump(dump)
 }
 

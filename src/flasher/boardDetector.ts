@@ -41,6 +41,7 @@ interface ReadyBoard {
 export async function prepareBackup(
   path: string,
   baudRate: number,
+  patience?: number,
 ): Promise<ReadyBoard | undefined> {
   let board: ReadyBoard | undefined
   async function prepare() {
@@ -48,14 +49,20 @@ export async function prepareBackup(
     if (board.restarts) await MSP.promise(MspCode.MSP_REBOOT)
   }
   try {
-    // Whoever runs answers at once, and a new board never.
-    await withMspLink(path, baudRate, prepare, { patience: 3000 })
+    await withMspLink(path, baudRate, prepare, { patience })
   } catch (error) {
     // A board that restarts takes its link with it.
     console.warn('[BOARD_DETECTOR] The link has ended:', error)
   }
   return board
 }
+
+/** Gives the number of a board that the application is not connected to. Nothing when it does not answer. */
+export const readNumberOf = (path: string, baudRate: number): Promise<string | undefined> =>
+  withMspLink(path, baudRate, readNumber, { patience: 3000 }).catch((error: unknown) => {
+    console.warn('[BOARD_DETECTOR] The board has not said which one it is:', error)
+    return undefined
+  })
 
 /** The attached board is not the one that it should be. */
 export class OtherBoardError extends Error {

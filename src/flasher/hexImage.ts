@@ -132,3 +132,24 @@ function inOrder(blocks: HexBlock[]): HexBlock[] | undefined {
   }
   return ordered
 }
+
+/** The largest group of bytes that a chip writes at once, and only once after it was erased. */
+const groupSize = 32
+
+/** The image as any chip takes it: in whole groups, of which no two blocks share one. */
+export function inWholeGroups(image: ParsedHex): ParsedHex {
+  const data: HexBlock[] = []
+  for (const block of image.data) {
+    const last = data.at(-1)
+    const start = block.address - (block.address % groupSize)
+    const before = last && last.address + last.bytes > start ? data.pop() : undefined
+    const address = before?.address ?? start
+    const end = Math.ceil((block.address + block.bytes) / groupSize) * groupSize
+    // What is not written stays erased.
+    const bytes = new Uint8Array(end - address).fill(0xff)
+    if (before) bytes.set(before.data)
+    bytes.set(block.data, block.address - address)
+    data.push({ address, bytes: bytes.length, data: bytes })
+  }
+  return { ...image, data, bytes_total: data.reduce((sum, { bytes }) => sum + bytes, 0) }
+}

@@ -7,7 +7,7 @@ import { MSP } from '@/msp/protocol/MSP'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
-import { demandBoard, isSameBoard, OtherBoardError } from './boardDetector'
+import { demandBoard, OtherBoardError } from './boardDetector'
 import type { FlashReport } from './flashReport'
 import { LinkFailure, withMspLink } from './ownLink'
 
@@ -16,12 +16,8 @@ import { LinkFailure, withMspLink } from './ownLink'
 const rebootType = { FIRMWARE: 0, BOOTLOADER: 1, BOOTLOADER_FLASH: 4 } as const
 
 export interface RebootOptions {
-  /** The board that the firmware is for; nothing when nobody knows. */
-  selectedBoard?: string
-  /** A file of the pilot may be for any board. */
-  isLocalFile: boolean
-  /** The attached board is another one: whether to go on. */
-  confirmBoard: (selected: string, attached: string) => Promise<boolean>
+  /** Told which board is attached. Gives whether to go on. */
+  confirmBoard: (attached: string) => Promise<boolean>
   /** The number of the board whose settings were saved. No other is flashed without its own. */
   deviceIdentifier?: string
   /** Has the pilot grant the device, which takes a click. */
@@ -47,11 +43,7 @@ async function sendToBootloader(
   writeAppLog(i18n.getMessage('apiVersionReceived', board.config.apiVersion), { quiet: true })
   if (options.deviceIdentifier) await demandBoard(options.deviceIdentifier)
   await MSP.promise(MspCode.MSP_BOARD_INFO)
-
-  const selected = options.selectedBoard ?? 'NONE'
-  const attached = board.config.boardName || 'UNKNOWN'
-  const isMeant = isSameBoard(selected, attached) || options.isLocalFile
-  if (!isMeant && !(await options.confirmBoard(selected, attached))) {
+  if (!(await options.confirmBoard(board.config.boardName || 'UNKNOWN'))) {
     onRestart('as it was')
     return restart(rebootType.FIRMWARE)
   }
@@ -63,15 +55,15 @@ async function sendToBootloader(
 }
 
 /**
- * Gives the board as a DFU device; "declined" when the pilot has thought better of it, and "other" when
- * another board is attached than the one whose settings were saved.
+ * Gives the board as a DFU device; "declined" when the pilot has thought better of it, "silent" when the
+ * board does not answer, and "other" when it is not the one whose settings were saved.
  */
 export async function rebootToBootloader(
   path: string,
   baudRate: number,
   options: RebootOptions,
   report: FlashReport,
-): Promise<DeviceRecord | 'declined' | 'other' | undefined> {
+): Promise<DeviceRecord | 'declined' | 'silent' | 'other' | undefined> {
   report.flashingMessage(t('stm32RebootingToBootloader'), 'NEUTRAL')
   // The device may be there before the port has closed, or before anybody looks for it.
   let arrived: DeviceRecord | undefined
@@ -113,6 +105,7 @@ export async function rebootToBootloader(
     if (error instanceof OtherBoardError) return 'other'
     if (error instanceof LinkFailure && error.reason === 'silent') {
       writeAppLog(i18n.getMessage('noConfigurationReceived'))
+      return 'silent'
     }
     console.error('[STM32] The board has not restarted into its bootloader:', error)
     return undefined

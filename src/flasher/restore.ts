@@ -49,6 +49,7 @@ export async function restore(
   let skipped = 0
   try {
     await withMspLink(path, baudRate, async (isOpen) => {
+      await demandBoard(deviceIdentifier)
       await MSP.promise(MspCode.MSP_FC_VERSION)
       if (!isMspCliSupported()) {
         const current = useFlightControllerStore().config.flightControllerVersion || 'unknown'
@@ -56,7 +57,6 @@ export async function restore(
         writeAppLog(i18n.getMessage('mspCliFirmwareTooOld', versions))
         throw new Error(t('mspCliFirmwareTooOld', versions))
       }
-      await demandBoard(deviceIdentifier)
       // By this order it shows later whether the board has restarted.
       await mspHelper.disableArming()
       noteChange('mixed')

@@ -43,7 +43,6 @@ const reboots = (board: Board) =>
 function reboot(options: Partial<RebootOptions> = {}) {
   const report = { flashingMessage() {}, flashProgress() {} }
   const whole = {
-    isLocalFile: true,
     confirmBoard: async () => true,
     requestDfuPermission: async () => undefined,
     ...options,
@@ -70,18 +69,17 @@ it('has the pilot choose a device that the browser does not show', async () => {
 it('restarts a board that was not meant as it was', async () => {
   const board = await plugIn()
   const confirmBoard = vi.fn(async () => false)
-  const selectedBoard = 'ROBIN'
-  expect(await reboot({ isLocalFile: false, selectedBoard, confirmBoard })).toBe('declined')
-  expect(confirmBoard).toHaveBeenCalledWith('ROBIN', 'Wren 7')
+  expect(await reboot({ confirmBoard })).toBe('declined')
+  expect(confirmBoard).toHaveBeenCalledWith('Wren 7')
   expect(reboots(board)).toEqual([[0]])
 })
 
 it.each([
-  { what: 'is silent', options: { faults: { silent: {} } } },
+  { what: 'is silent', options: { faults: { silent: {} } }, end: 'silent' },
   { what: 'loses its link', options: { faults: { cut: { where: 'before' as const } } } },
-])('gives up on a board that $what, and lets its port go', async ({ options }) => {
+])('gives up on a board that $what, and lets its port go', async ({ options, end }) => {
   const board = await plugIn(options)
-  expect(await reboot()).toBeUndefined()
+  expect(await reboot()).toBe(end)
   board.faults.silent = board.faults.cut = undefined
   board.plugIn()
   expect(await reboot({ requestDfuPermission: async () => device })).toBe(device)
@@ -167,6 +165,16 @@ it('brings names back byte by byte', async () => {
 it('takes the answer to a late request for no backup', async () => {
   const board = await plugIn()
   board.firmware.commands.diff = () => ['# version', '$M>\0\x01\x01']
+  expect(await backUp('serial_0', 115200)).toBeUndefined()
+})
+
+it('keeps nothing of a dump with a hole', async () => {
+  const board = await plugIn()
+  const link = Object.assign(port, { gaps: 0 })
+  board.firmware.commands.diff = () => {
+    link.gaps++
+    return ['# version', 'set a = 1']
+  }
   expect(await backUp('serial_0', 115200)).toBeUndefined()
 })
 

@@ -10,7 +10,8 @@ test('every line arrives in its order, and the board is connected again afterwar
   page,
   makeBoard,
 }) => {
-  const board = await makeBoard()
+  // As through a module with a UART.
+  const board = await makeBoard({ baudRate: 115_200, pauseMs: 100 })
   await openTab(page, board, 'cli', settings)
   await board.waitFor(1)
   await expect(output(page)).toContainText("The board's command line")

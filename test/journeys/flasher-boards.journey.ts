@@ -179,13 +179,16 @@ test('two crafts, flashed one after the other, each keep their own', async ({
   expect(second.backup.suggestedFilename()).toMatch(/^DRVL_cli_backup_REDBREAST_/)
   expect(second.written).toContain('# ROBINF405')
 
-  // The craft that is plugged in is not the one whose settings these are.
+  // The craft that is plugged in is not the one whose settings these are. That comes beside it.
   robin.unplug()
   owl.plugIn()
-  owl.commands.length = 0
+  owl.commands.length = robin.commands.length = owl.requests.length = 0
   await expect(attached).toContainText('STM')
   await page.getByRole('button', { name: 'Restore settings' }).click()
   await question.getByRole('button', { name: 'Yes' }).click()
-  await expect(question).toContainText('from another flight controller')
+  await expect(question).toContainText('Waiting for the flight controller')
+  await owl.waitFor(160)
+  robin.plugIn()
+  await expect.poll(() => robin.commands.at(-1)).toBe('save')
   expect(owl.commands).toEqual([])
 })

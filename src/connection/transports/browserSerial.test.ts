@@ -26,6 +26,12 @@ class ScriptedPort extends EventTarget {
     this.writable = new WritableStream({ write: (bytes) => void this.written.push([...bytes]) })
   }
 
+  /** A framing error, as when a UART is touched: the stream ends, and there is a new one. */
+  disturb() {
+    this.board?.error(new DOMException('Framing error', 'FramingError'))
+    this.readable = new ReadableStream({ start: (board) => void (this.board = board) })
+  }
+
   async close() {
     if (this.readable?.locked || this.writable?.locked) throw new Error('The port is in use.')
     this.readable = undefined
@@ -112,6 +118,20 @@ it('carries bytes both ways, and closes so that the port opens again', async () 
     [1, 2, 3],
     [2, 2, 3],
   ])
+})
+
+it('goes on after disturbances, and tells that bytes are missing', async () => {
+  await open()
+  for (const byte of [1, 2, 3]) {
+    port.board?.enqueue(Uint8Array.of(byte))
+    await vi.waitFor(() => expect(events).toContainEqual(['receive', Uint8Array.of(byte)]))
+    expect(link.gaps).toBe(byte - 1)
+    port.disturb()
+  }
+  await vi.waitFor(() => expect(link.gaps).toBe(3))
+  expect(await link.disconnect()).toBe(true)
+  expect(port.readable).toBeUndefined()
+  expect(await open()).toBe(true)
 })
 
 it('reports a port that is busy or gone, and can try again', async () => {

@@ -97,7 +97,7 @@ export class BrowserSerial extends DeviceTransport {
     this.writer = writer
     link.whenClosed(() => writer.releaseLock())
 
-    const reader = port.readable.getReader()
+    let reader = port.readable.getReader()
     link.whenClosed(() => {
       const canceled = reader.cancel()
       reader.releaseLock()
@@ -107,7 +107,16 @@ export class BrowserSerial extends DeviceTransport {
     const info = port.getInfo()
     this.isNeedBatchWrite = needsBatchWrite(info.usbVendorId)
     // The stream keeps what comes before somebody listens.
-    const startReading = () => void this.read(reader)
+    const startReading = async () => {
+      for (;;) {
+        await this.read(reader)
+        // A disturbance on a UART ends no more than the stream, and the port offers a new one.
+        const { readable } = port
+        if (link.closed || !readable || readable.locked) return
+        reader = readable.getReader()
+        this.gaps++
+      }
+    }
     this.once('connect', startReading)
     link.whenClosed(() => this.off('connect', startReading))
     return info
@@ -119,7 +128,6 @@ export class BrowserSerial extends DeviceTransport {
     }
   }
 
-  /** A read error ends the reading, not the link: whoever waits for an answer notices the silence. */
   private async read(reader: ReadableStreamDefaultReader<Uint8Array>) {
     try {
       for (;;) {

@@ -73,7 +73,9 @@ it.each<{ what: string; options: Partial<DfuOptions> }>([
   },
   { what: 'that takes its time', options: { pollTime: 3 } },
   { what: 'that stays busy after an erase', options: { staysBusy: true } },
+  { what: 'that says nothing while it erases', options: { eraseTime: 4000 } },
   { what: 'without option bytes', options: { memories: smallFlash.slice(0, 1) } },
+  { what: 'with fewer option bytes than it names', options: { optionBytes: 8 } },
 ])('flashes a chip $what, and nothing beside the image', async ({ options }) => {
   const { chip, flash, messages, progress, isOld } = attach(options)
   const data = anyFirmware(pageSize)
@@ -93,6 +95,21 @@ it.each<{ what: string; options: Partial<DfuOptions> }>([
   expect(chip.problems).toEqual([])
   expect(progress).toEqual([...progress].sort((a, b) => a - b))
   expect(progress.at(-1)).toBe(100)
+})
+
+it('writes each group of bytes once, although blocks meet in it', async () => {
+  const { chip, flash } = attach()
+  const [first, second, third] = [anyFirmware(5004), anyFirmware(3), anyFirmware(70)]
+  const blocks = [
+    { address: start, data: first },
+    { address: start + 5010, data: second },
+    { address: start + 5015, data: third },
+  ]
+  expect(await flash(image(...blocks))).toBe('success')
+  const open = (count: number) => new Uint8Array(count).fill(255)
+  expect(Buffer.from(chip.flash.read(start, 6000))).toEqual(
+    Buffer.concat([first, open(6), second, open(2), third, open(6000 - 5085)]),
+  )
 })
 
 it('writes to the memory in which an address lies', async () => {
@@ -140,7 +157,7 @@ it.each(['short answer', 'wrong status'] as const)(
   },
 )
 
-it.each(['pointer', 'short'] as const)('unlocks a protected chip (%s)', async (protection) => {
+it.each(['pointer', 'reading'] as const)('unlocks a protected chip (%s)', async (protection) => {
   const { usb, chip, flash, messages } = attach({ protection })
   const firmware = image({ address: start, data: anyFirmware(100) })
   expect(await flash(firmware)).toBe('ended')

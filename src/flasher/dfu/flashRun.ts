@@ -1,4 +1,5 @@
 import type { FlashOutcome, FlashReport } from '../flashReport'
+import { inWholeGroups } from '../hexImage'
 import type { HexBlock, ParsedHex } from '../hexImage'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -63,10 +64,11 @@ export async function exitDfu(transport: DfuTransport): Promise<FlashOutcome> {
 
 export async function flashImage(
   transport: DfuTransport,
-  image: ParsedHex,
+  firmware: ParsedHex,
   eraseChip: boolean,
   report: RunReport,
 ): Promise<FlashOutcome> {
+  const image = inWholeGroups(firmware)
   const weights = progressWeights(eraseChip)
   const progress = (phase: Phase, share: number) => {
     const [from = 0, to = 100] = weights[phase]

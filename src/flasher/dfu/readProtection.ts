@@ -34,23 +34,24 @@ async function seemsReadProtected(dfu: DfuRequests, options: MemoryRegion): Prom
   console.log('Address load for option bytes sector succeeded.')
   await dfu.clearStatus()
 
-  const bytes = await dfu.upload(2, options.total_size)
-  if (!bytes) throw new DfuFailure('USB transfer error while reading option bytes')
+  if (!(await dfu.upload(2, options.total_size))) {
+    throw new DfuFailure('USB transfer error while reading option bytes')
+  }
   const after = await dfu.getStatus()
-  const isWhole = bytes.length === options.total_size
-  if (isWhole && after.state === state.dfuUPLOAD_IDLE) {
+  if (after.state === undefined) {
+    throw new DfuFailure('The device does not say how it has read the option bytes')
+  }
+  // Fewer bytes than it names are no sign: some chips have no more.
+  const isProtected = after.state === state.dfuERROR
+  if (isProtected) {
+    console.log('Option bytes could not be read. Quite possibly read protected.')
+  } else {
     console.log('Option bytes read successfully')
     console.log('Chip does not appear read protected')
     writeAppLog(t('stm32NotReadProtected'), { quiet: true })
-    await dfu.clearStatus()
-    return false
   }
-  if (after.state === undefined || (isWhole && after.state !== state.dfuERROR)) {
-    throw new DfuFailure('The device does not say how it has read the option bytes')
-  }
-  console.log('Option bytes could not be read. Quite possibly read protected.')
   await dfu.clearStatus()
-  return true
+  return isProtected
 }
 
 /** Unlocking wipes the chip, with all its settings: a single odd answer is no reason. */

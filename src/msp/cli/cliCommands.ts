@@ -1,3 +1,5 @@
+import { serial } from '@/connection/serial'
+import { useConnectionStore } from '@/shell/connection'
 import { t } from '@/shell/i18n'
 import { isAtLeast } from '@/shell/versions'
 import { useFlightControllerStore } from '../board/flightController'
@@ -22,10 +24,14 @@ export function isMspCliSupported(): boolean {
 export const trimCommand = (line: string): string => line.replace(/^[ \t\r\n]+|[ \t\r\n]+$/g, '')
 
 /** Gives the lines of the answer. */
-export const sendCliCommand = (command: string, { timeoutMs = 2000 } = {}): Promise<string[]> =>
+export const sendCliCommand = (
+  command: string,
+  { timeoutMs = 2000, isLong = false } = {},
+): Promise<string[]> =>
   new Promise((resolve, reject) => {
     MSP.send_cli_command(command, (lines, error) => (error ? reject(error) : resolve(lines)), {
       timeoutMs,
+      isLong,
     })
   })
 
@@ -39,9 +45,17 @@ export const isDump = (lines: readonly string[]): boolean =>
 /** The commands that bring the board's settings back. */
 export async function readDumpAll(): Promise<string[]> {
   if (holdsHalfSave()) throw new Error(t('backupOfHalfSave'))
-  const lines = await sendCliCommand('diff all', { timeoutMs: 10_000 })
-  if (!isDump(lines)) throw new Error(t('profileBackupEmptyResult'))
-  return lines
+  const connection = useConnectionStore()
+  const { gaps } = serial
+  connection.pauseLiveData()
+  try {
+    const lines = await sendCliCommand('diff all', { timeoutMs: 10_000, isLong: true })
+    if (serial.gaps !== gaps) throw new Error(t('answerIncomplete'))
+    if (!isDump(lines)) throw new Error(t('profileBackupEmptyResult'))
+    return lines
+  } finally {
+    connection.resumeLiveData()
+  }
 }
 
 /** Whether these commands are a whole dump, before which the board forgets all else. */

@@ -51,6 +51,29 @@ it('does not take a late answer for that of the next command', async () => {
   expect(heard.slice(1)).toEqual(['right|'])
 })
 
+it('lets a long answer take its time, but not be silent for as long', async () => {
+  const long = { timeoutMs: 1000, isLong: true }
+  board.msp.send_cli_command(
+    'dump',
+    (lines, error) => heard.push(error?.message ?? lines[0] ?? ''),
+    long,
+  )
+  const [first = 0, ...rest] = encodeLines(['a line'])
+  board.msp.read(Uint8Array.of(first))
+  for (const byte of rest) {
+    await board.wait(900)
+    board.msp.read(Uint8Array.of(byte))
+  }
+  expect(heard).toEqual(['a line'])
+  board.msp.send_cli_command('more', (_, error) => heard.push(error?.message ?? ''), long)
+  await board.wait(500)
+  board.msp.read(Uint8Array.of(first))
+  await board.wait(999)
+  expect(heard).toHaveLength(1)
+  await board.wait(1)
+  expect(heard[1]).toContain('Timed out')
+})
+
 it('waits a second for a late answer, and holds back what is sent meanwhile', async () => {
   board.msp.send_cli_command('slow', () => run('again'), { timeoutMs: 100 })
   await board.wait(1099)

@@ -10,6 +10,8 @@ interface CliCommand {
   callback?: CliCallback
   /** Without it the board may take as long as the link holds. */
   timeoutMs?: number
+  /** The answer is long: that time is for its silence, not for all of it. Polls have to rest meanwhile. */
+  isLong?: boolean
   /** Whether all of it has left. */
   sent: boolean
 }
@@ -40,9 +42,9 @@ export class CommandLine extends Decoder {
   send_cli_command(
     command: string,
     callback?: CliCallback,
-    { timeoutMs }: { timeoutMs?: number } = {},
+    { timeoutMs, isLong }: Pick<CliCommand, 'timeoutMs' | 'isLong'> = {},
   ): void {
-    const entry = { command, callback, timeoutMs, sent: false }
+    const entry = { command, callback, timeoutMs, isLong, sent: false }
     if (this.link.connected && !useConnectionStore().virtualMode) {
       this.cli_queue.push(entry)
       this._process_cli_queue()
@@ -55,15 +57,21 @@ export class CommandLine extends Decoder {
     if (this.cli_in_flight || this.cli_discarding) return
     const entry = this.cli_queue.shift()
     if (!entry) return
-    const { command, timeoutMs } = entry
     this.cli_in_flight = entry
     this.cli_callback = (lines) => this._finish_cli(lines)
-    if (timeoutMs) {
-      const message = `Timed out after ${timeoutMs}ms waiting for response to "${command}"`
-      this.cli_timer = setTimeout(() => this._finish_cli([], new Error(message)), timeoutMs)
-    }
-    const bytes = encode_message_cli(command)
+    if (entry.timeoutMs) this._watch_cli(entry, entry.timeoutMs)
+    const bytes = encode_message_cli(entry.command)
     void this.link.send(bytes).then(({ bytesSent }) => (entry.sent = bytesSent === bytes.length))
+  }
+
+  private _watch_cli(entry: CliCommand, ms: number): void {
+    const { command, timeoutMs = 0, isLong } = entry
+    this.cli_timer = setTimeout(() => {
+      const left = isLong ? timeoutMs - this.silence : 0
+      if (left > 0) return this._watch_cli(entry, left)
+      const message = `Timed out after ${timeoutMs}ms waiting for response to "${command}"`
+      this._finish_cli([], new Error(message))
+    }, ms)
   }
 
   _finish_cli(lines: string[], error?: Error): void {

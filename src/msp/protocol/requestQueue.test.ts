@@ -198,7 +198,8 @@ it('does not ask again while a slow link brings the reply', async () => {
     new Uint8Array(4096),
   )
   for (let i = 0; i < reply.length; i += 100) {
-    await board.wait(50)
+    // A Bluetooth link pauses now and then.
+    await board.wait(i % 1000 === 0 ? 900 : 50)
     board.msp.read(reply.subarray(i, i + 100))
   }
   await board.wait(0)

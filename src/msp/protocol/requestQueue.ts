@@ -167,7 +167,8 @@ export class RequestQueue extends CommandLine {
   _on_timeout(request: MspRequest): void {
     const { code, requestBuffer } = request
     // A slow link is busy with a large reply for longer. Asked again, the board would send it twice.
-    if (this._is_receiving(code)) return this._arm_timer(request)
+    const isOnItsWay = code === MspCode.MSP_DATAFLASH_READ && this.silence < this.TIMEOUT
+    if (isOnItsWay || this._is_receiving(code)) return this._arm_timer(request)
     this._drop_broken_frame()
     this.wasSilent = true
     if (!(code in slowMs) && (request.patient || request.attempts < this.MAX_RETRIES)) {

@@ -106,6 +106,17 @@ describe('while a tab still loads', () => {
     expect(tabViewState.activeTabName).toBe('landing')
   })
 
+  it('gives a tab up without a word when its board has gone meanwhile', async () => {
+    const setupArrives = delay('setup')
+    useConnectionStore().connectionValid = true
+    useNavigationStore().allowedTabs = ['setup']
+    switchTab('setup', { mode: 'connected' })
+    useConnectionStore().connectionValid = false
+    await setupArrives()
+    expect([tabViewState.activeTabName, logged()]).toEqual(['landing', []])
+    expect(useNavigationStore().tabSwitchInProgress).toBe(false)
+  })
+
   it('does not cut off what has begun meanwhile', async () => {
     const helpArrives = delay('help')
     switchTab('help')

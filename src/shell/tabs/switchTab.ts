@@ -18,6 +18,8 @@ export function getTabLabel(key: string): string {
   return definition ? t(definition.i18n) : key
 }
 
+const needsBoard = (mode: TabMode) => mode === 'connected' || mode === 'cli'
+
 /** Whether the state of the link lets a tab open; the pilot is told why not. */
 export function canSwitchTab(needsConnection: boolean): boolean {
   const connection = useConnectionStore()
@@ -59,7 +61,7 @@ export function switchTab(
     return false
   }
   if (navigation.comingTab === key || (navigation.tabSwitchInProgress && !isLoading())) return false
-  if (!canSwitchTab(mode === 'connected' || mode === 'cli')) return false
+  if (!canSwitchTab(needsBoard(mode))) return false
   const isHeldBack = mode !== 'loggedin' && !navigation.allowedTabs.includes(key)
   if (isHeldBack || (key === 'firmware_flasher' && isLinked())) {
     redirectToFirmwareFlasher(key, label)
@@ -84,8 +86,9 @@ async function openTab(tab: Loading): Promise<void> {
   const { key, mode } = tab
   const component = await loadTab(tab)
   if (loading !== tab || isOvertaken(tab)) return
-  // A save may have begun meanwhile.
-  if (!component || !canSwitchTab(mode === 'connected' || mode === 'cli')) return giveUp()
+  // A save may have begun meanwhile. Of a link that has closed, the pilot knows.
+  const isBoardGone = needsBoard(mode) && !useConnectionStore().connectionValid
+  if (!component || isBoardGone || !canSwitchTab(false)) return giveUp()
   loading = undefined
   tabSwitchCleanup(() => {
     if (isOvertaken(tab)) return

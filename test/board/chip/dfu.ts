@@ -15,8 +15,14 @@ export interface DfuOptions {
   pollTime: number
   /** After an erase it stays busy until CLRSTATUS. */
   staysBusy: boolean
-  /** How a protected chip shows it: it refuses the pointer to the option bytes, or gives few. */
-  protection?: 'pointer' | 'short'
+  /** How long it erases a page, in milliseconds. Its status waits until that is done. */
+  eraseTime: number
+  /** Its flash takes whole groups of so many bytes, each once after an erase. */
+  groupSize: number
+  /** So many of its option bytes can be read; it may name more. */
+  optionBytes: number
+  /** What a protected chip answers with an error: the pointer to the option bytes, or reading them. */
+  protection?: 'pointer' | 'reading'
   /** What a protected chip does once it is wiped. */
   afterWipe: 'gone' | 'answers'
   fault?: DfuFault
@@ -28,6 +34,9 @@ const usual: DfuOptions = {
   tellsTransferSize: true,
   pollTime: 0,
   staysBusy: false,
+  eraseTime: 0,
+  groupSize: 32,
+  optionBytes: Infinity,
   afterWipe: 'gone',
 }
 
@@ -41,7 +50,7 @@ const state = {
   upload: 9,
   error: 10,
 }
-const status = { ok: 0, address: 8, vendor: 11, stalled: 15 }
+const status = { ok: 0, write: 3, address: 8, vendor: 11, stalled: 15 }
 const [DNLOAD, UPLOAD, GETSTATUS, CLRSTATUS, ABORT] = [1, 2, 3, 4, 6]
 
 const u32 = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset).getUint32(1, true)
@@ -63,6 +72,8 @@ export class DfuChip {
   /** Where the firmware was last started; nothing while the bootloader runs. */
   started?: number
   mute = false
+  /** How long the last request has taken, in milliseconds. */
+  duration = 0
   onGone = () => {}
   alt = 0
 
@@ -88,6 +99,7 @@ export class DfuChip {
   /** The answer to a request; an outgoing one has data, and no answer but that it is taken. */
   transfer(request: number, value: number, length: number, data = new Uint8Array()): Uint8Array {
     if (this.mute) throw new Refusal('mute')
+    this.duration = 0
     const fault = ++this.requests === this.options.fault?.at ? this.options.fault.what : undefined
     if (fault === 'unplug') {
       this.onGone()
@@ -164,38 +176,55 @@ export class DfuChip {
   private placeOf = (block: number) => this.pointer + (block - 2) * this.options.transferSize
 
   private upload(block: number, length: number): Uint8Array {
-    const read = this.flash.read(this.placeOf(block), length)
-    this.state = state.upload
-    if (!this.options.protection) return read
-    this.state = state.idle
-    return read.subarray(0, length / 2)
+    const address = this.placeOf(block)
+    const most = this.isOption(address) ? this.options.optionBytes : length
+    const read = this.flash.read(address, Math.min(length, most))
+    if (this.options.protection) {
+      this.state = state.error
+      this.status = status.vendor
+      return read.subarray(0, length / 2)
+    }
+    // A short answer is the last one.
+    this.state = read.length < length ? state.idle : state.upload
+    return read
+  }
+
+  private isOption(address: number) {
+    const options = this.options.memories.find(({ name }) => name.startsWith('Option'))
+    return options !== undefined && this.flash.has(address, options)
   }
 
   /** Option bytes answer in every setting. */
-  private isInReach(address: number) {
-    const memory = this.options.memories[this.alt]
-    const options = this.options.memories.find(({ name }) => name.startsWith('Option'))
-    return this.flash.has(address, memory) || (options && this.flash.has(address, options))
+  private isInReach = (address: number) =>
+    this.flash.has(address, this.options.memories[this.alt]) || this.isOption(address)
+
+  private write(address: number, data: Uint8Array): number {
+    const { groupSize } = this.options
+    const isWhole = address % groupSize === 0 && data.length % groupSize === 0
+    const isErased = this.flash.read(address, data.length).every((byte) => byte === 255)
+    if (!isWhole || !isErased) return status.write
+    return this.flash.write(address, data) ? status.ok : status.address
   }
 
   private download(block: number, data: Uint8Array): number {
     if (block > 1) {
       const address = this.placeOf(block)
       if (this.options.protection || !this.isInReach(address)) return status.address
-      return this.flash.write(address, data) ? status.ok : status.address
+      return this.write(address, data)
     }
     const [command] = data
     if (command === 0x92) return this.unprotect()
     const address = u32(data)
     if (!this.isInReach(address)) return status.address
     if (command === 0x21) {
-      if (this.options.protection === 'pointer' && address >= 0x1fff0000) return status.vendor
+      if (this.options.protection === 'pointer' && this.isOption(address)) return status.vendor
       this.pointer = address
       return status.ok
     }
     if (command !== 0x41 || this.options.protection || !this.flash.erase(address)) {
       return status.address
     }
+    this.duration = this.options.eraseTime
     if (this.options.staysBusy) this.state = state.busy
     return status.ok
   }

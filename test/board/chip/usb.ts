@@ -45,7 +45,9 @@ function makeDevice(chip: DfuChip, plug: Plug) {
   async function answer(job: () => Uint8Array) {
     if (!device.opened) throw gone()
     try {
-      return { status: 'ok', bytes: job() }
+      const bytes = job()
+      if (chip.duration > 0) await new Promise((resolve) => setTimeout(resolve, chip.duration))
+      return { status: 'ok', bytes }
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       if (error.how === 'mute') await new Promise(() => {})

@@ -17,6 +17,7 @@ const CLI_PROMPT_LINE = `\r\n${CLI_PROMPT}`
 interface Listener {
   /** Something to show. */
   write: (...pieces: Piece[]) => void
+  onLine: (line: string) => void
   onEnter: () => void
   /** The board has left its command line by itself. */
   onReboot: () => void
@@ -24,7 +25,7 @@ interface Listener {
 }
 
 /** Reads what the board prints, byte by byte, first for its prompt and then line by line. */
-export function createCliReader({ write, onEnter, onReboot, isInCli }: Listener) {
+export function createCliReader({ write, onLine, onEnter, onReboot, isInCli }: Listener) {
   // One of the two ends a line, and the other is left out.
   const lineEnd = useAppInfo().operatingSystem === 'Windows' ? CHAR_LF : CHAR_CR
   const state = reactive({
@@ -37,7 +38,7 @@ export function createCliReader({ write, onEnter, onReboot, isInCli }: Listener)
   let entryWindow = ''
   let hasMarker = false
   let wasSuppressed = false
-  /** Behind what was kept out of sight, the window has a prompt already. */
+  /** The window has the prompt of this line already. */
   let isPrompted = false
 
   function detectPrompt(char: string) {
@@ -46,12 +47,14 @@ export function createCliReader({ write, onEnter, onReboot, isInCli }: Listener)
     hasMarker ||= entryWindow.endsWith(CLI_ENTRY_MARKER)
     if (char !== '\r') write({ text: char })
     if (entryWindow === CLI_PROMPT_LINE && hasMarker) {
-      transcript = CLI_PROMPT
+      transcript = lineBuffer = CLI_PROMPT
+      isPrompted = true
       onEnter()
     }
   }
 
   function endLine(isSuppressed: boolean) {
+    onLine(lineBuffer)
     if (isSuppressed) cliAutocomplete.parseSuppressedLine(lineBuffer)
     else {
       const [first, ...rest] = highlightCliLine(lineBuffer)

@@ -62,7 +62,7 @@ it('turns a letter that the board does not know into no other one', async () => 
 it('sends nothing to a board that restarts, and tells what is missing', async () => {
   useLogStore().clear()
   cli.sender.sendPacedText('save\n# more\nset a = 1')
-  hear('save\r\nRebooting')
+  hear('# save\r\nRebooting')
   await vi.advanceTimersByTimeAsync(50)
   expect(sent).toEqual(['save\n'])
   expect(useLogStore().entries).toContainEqual(expect.objectContaining({ failure: true }))

@@ -1,6 +1,6 @@
 import { computed, nextTick, reactive, ref } from 'vue'
 import { serial } from '@/connection/serial'
-import { holdsHalfSave } from '@/msp/board/memory'
+import { holdsHalfSave, noteChange } from '@/msp/board/memory'
 import { cliAutocomplete } from '@/msp/cli/cliAutocomplete'
 import { reinitializeConnection } from '@/msp/session/reboot'
 import { useConnectionStore } from '@/shell/connection'
@@ -49,6 +49,7 @@ export function useCliConsole() {
   const output = createCliOutput()
   const reader = createCliReader({
     write: output.write,
+    onLine: (line) => sender.hear(line),
     isInCli: () => connection.cliValid,
     onEnter() {
       connection.cliValid = true
@@ -82,9 +83,24 @@ export function useCliConsole() {
     },
     lineBuffer: boardInput,
     lastArrival: () => reader.state.lastArrival,
-    onCutOff: (line) => writeAppLog(i18n.getMessage('cliTextCutOff', [line]), { failure: true }),
+    onCutOff(line) {
+      const text = line
+        ? i18n.getMessage('cliTextCutOff', [line])
+        : i18n.getMessage('cliTextForgotten')
+      writeAppLog(text, { failure: true })
+    },
+    // A board may keep its power, and with it the first half, when it loses its link.
+    noteText: () => noteChange('mixed'),
   })
   const completion = useCliAutocomplete()
+  let { gaps } = serial
+
+  function read(bytes: Uint8Array) {
+    if (gaps !== serial.gaps)
+      output.write({ text: `\n${t('answerIncomplete')}\n`, tone: 'error_message' })
+    gaps = serial.gaps
+    reader.read(bytes)
+  }
 
   async function initialize({ output: scrolled, lines, input }: Elements): Promise<void> {
     connection.cliActive = true
@@ -206,7 +222,7 @@ export function useCliConsole() {
     completion,
     output,
     sender,
-    read: reader.read,
+    read,
     transcript: () => {
       const { lastSupportId } = state
       return (lastSupportId ? `# Support ID: ${lastSupportId}\n\n` : '') + reader.transcript()

@@ -12,10 +12,13 @@ import { getConfig } from '@/shell/settings'
 import { ask } from './flasherState'
 import type { FlasherState } from './flasherState'
 
+/** For how long a board that restarts may be gone, in milliseconds. */
+export const longestRestart = 15_000
+
 /** Waits for a board that restarts, as it does after a backup. Another one may be listed meanwhile. */
 async function findAgain(board: DeviceDescription): Promise<string | undefined> {
   let wasGone = false
-  for (let waited = 0; waited <= 5000; waited += 100) {
+  for (let waited = 0; waited <= longestRestart; waited += 100) {
     const found = DeviceHandler.findDescribedDevice(board)
     if (!found) wasGone = true
     else if (wasGone || found.path !== board.path || waited >= 1500) return found.path
@@ -59,15 +62,16 @@ export async function backUpFirst(
   }
   progress.flashingMessage(t('firmwareFlasherBackingUp'), 'NEUTRAL')
   const { selectedBauds } = DeviceHandler.devicePicker
-  const ready = await prepareBackup(path, selectedBauds)
+  const ready = await prepareBackup(path, selectedBauds, isEsp ? 3000 : undefined)
   const from = ready?.restarts ? await findAgain(board) : path
-  // An ESP chip has the same port while it waits for its first firmware. It has nothing to tell then.
-  const backup = from && (ready || !isEsp) ? await backUp(from, selectedBauds) : undefined
+  const backup = from && ready ? await backUp(from, selectedBauds) : undefined
   if (!backup) {
+    // An ESP chip has the same port while it waits for its first firmware. It has nothing to tell then.
     if (isEsp && (await confirmNoBackup(state))) {
       return { path: DeviceHandler.findDescribedDevice(board)?.path ?? path }
     }
-    progress.flashingMessage(t('firmwareFlasherCanceledBackup'), 'INVALID')
+    const text = ready ? 'firmwareFlasherCanceledBackup' : 'firmwareFlasherNoAnswer'
+    progress.flashingMessage(t(text), 'INVALID')
     state.backup = former
     return undefined
   }
@@ -78,6 +82,7 @@ export async function backUpFirst(
   state.backup = { ...kept, board: { ...board, deviceIdentifier } }
   const { file } = backup
   writeAppLog(i18n.getMessage('firmwareFlasherBackupKept', { file }), { quiet: true })
+  progress.flashingMessage(t('firmwareFlasherWaitingForBoard'), 'NEUTRAL')
   const again = await findAgain(board)
   if (again === undefined) {
     progress.flashingMessage(t('portsSelectNone'), 'INVALID')

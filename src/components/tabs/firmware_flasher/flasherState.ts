@@ -23,12 +23,14 @@ export interface FlashMessage {
   type: FlashMessageType
 }
 
-/** A question that only its two buttons close. */
+/** A question that only its buttons close. */
 export interface FlasherQuestion {
   title: string
   /** HTML. */
   text: string
   yes: string
+  /** What the pilot had better say yes to. */
+  better?: { label: string; choose: () => void }
   no: string
   /** What the pilot has to confirm first, as HTML. */
   acknowledgement?: string

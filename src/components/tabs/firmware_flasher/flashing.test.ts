@@ -80,25 +80,56 @@ it('puts the configuration into the firmware once', async () => {
   expect(connect.mock.calls.map(([, image]) => image.data.length)).toEqual([2, 2])
 })
 
-it('puts the defaults of the chosen board into a file, which is then for that board only', async () => {
-  load()
-  setConfig({ backupOnFlash: 0 })
-  DeviceHandler.currentSerialPorts = [{ path: 'serial_0' }]
-  devicePicker.selectedDevice = 'serial_0'
-  const connect = run('success')
-  for (const target of ['WREN', 'ROBIN']) {
-    state.targetDetail = { target, configuration: [`# ${target}`] } as TargetRecord
-    setDefaultConfig(state)
-    await flashFirmware(state)
-    const meant = { selectedBoard: target, isLocalFile: false }
-    expect(vi.mocked(rebootToBootloader).mock.lastCall?.[2]).toMatchObject(meant)
-    const image = connect.mock.lastCall?.[1]
-    expect(new TextDecoder().decode(image?.data[1]?.data)).toBe(`# Dravolinex\n# ${target}\0`)
-  }
-})
+const [verify, defaults] = ['firmwareFlasherVerifyBoard', 'firmwareFlasherOtherDefaults']
+
+it.each<{
+  builtFor?: string
+  pinsOf: string
+  attached: string
+  asks?: string
+  answer?: 'yes' | 'no' | 'better'
+  /** What is flashed: the firmware, and the defaults perhaps. */
+  blocks: number
+}>([
+  { pinsOf: 'WREN', attached: 'wren', blocks: 2 },
+  { pinsOf: 'WREN', attached: 'ROBIN', asks: defaults, answer: 'better', blocks: 1 },
+  { pinsOf: 'WREN', attached: 'ROBIN', asks: defaults, answer: 'yes', blocks: 2 },
+  { pinsOf: 'WREN', attached: 'ROBIN', asks: defaults, answer: 'no', blocks: 0 },
+  { builtFor: 'WREN', pinsOf: 'WREN', attached: 'WREN', blocks: 2 },
+  { builtFor: 'WREN', pinsOf: 'WREN', attached: 'OWL', asks: verify, answer: 'yes', blocks: 2 },
+  {
+    builtFor: 'WREN',
+    pinsOf: 'OWL',
+    attached: 'WREN',
+    asks: defaults,
+    answer: 'better',
+    blocks: 1,
+  },
+])(
+  'asks a running board what it is before it gets the pins of one: %o',
+  async ({ builtFor, pinsOf, attached, asks, answer, blocks }) => {
+    if (builtFor && builtFor !== pinsOf) setBoardConfig(state, [`board_name ${pinsOf}`], 'my.txt')
+    load(builtFor ? ({ target: builtFor, configuration: ['# pins'] } as TargetRecord) : undefined)
+    state.targetDetail = { target: pinsOf, configuration: ['# pins'] } as TargetRecord
+    if (!state.config) setDefaultConfig(state)
+    setConfig({ backupOnFlash: 0 })
+    DeviceHandler.currentSerialPorts = [{ path: 'serial_0' }]
+    devicePicker.selectedDevice = 'serial_0'
+    vi.mocked(rebootToBootloader).mockImplementation(async (_, __, { confirmBoard }) =>
+      (await confirmBoard(attached)) ? { path: 'usb_A' } : 'declined',
+    )
+    const connect = run('success')
+    const running = flashFirmware(state)
+    if (asks) await vi.waitFor(() => expect(state.question?.text).toBe(asks))
+    if (answer === 'better') state.question?.better?.choose()
+    state.question?.answer(answer !== 'no')
+    await running
+    expect(connect.mock.lastCall?.[1].data.length ?? 0).toBe(blocks)
+  },
+)
 
 it.each([false, true])(
-  'asks before it does so for a board that cannot say what it is: %s',
+  'asks before a board gets them that cannot say what it is: %s',
   async (yes) => {
     load()
     state.targetDetail = { target: 'WREN', configuration: ['resource'] } as TargetRecord

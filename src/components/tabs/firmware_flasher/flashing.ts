@@ -87,11 +87,12 @@ const reportUse = (action: string, filename: string) =>
 
 /** Flashes the loaded firmware, whatever kind it is. */
 export async function flashFirmware(state: FlasherState, { onConnect = false } = {}) {
-  const isNewBoard = state.lastOutcome === 'success'
+  // By its number, a backup stays with its own craft, which may have to be flashed again to start at all.
+  const isOver = state.lastOutcome === 'success' && !state.backup?.board.deviceIdentifier
   await run(state, async (progress) => {
     const { firmware, backup } = state
     state.flashOnConnect = false
-    if (isNewBoard) state.backup = null
+    if (isOver) state.backup = null
     if (!firmware) {
       progress.flashingMessage(t('firmwareFlasherFirmwareNotLoaded'), 'INVALID')
       return 'failed'
@@ -125,17 +126,19 @@ export async function flashFirmware(state: FlasherState, { onConnect = false } =
       progress.flashingMessage(t('firmwareFlasherConfigTooLarge'), 'INVALID')
       return 'failed'
     }
-    const { image, pinsOf } = configured
+    const { pinsOf } = configured
     const builtFor = firmware.target?.target
-    // A running board says itself what it is, before it is flashed, unless it has gone meanwhile.
-    const isCertain = builtFor
+    const isAsMeant = builtFor
       ? isSameBoard(pinsOf ?? builtFor, builtFor)
-      : state.configFilename !== null || (isRunningBoard && isSerialPort(attached.path))
+      : state.configFilename !== null
+    // A running board says itself what it is, before it is flashed, unless it has gone meanwhile.
+    const isCertain = isAsMeant || (isRunningBoard && isSerialPort(attached.path))
     if (pinsOf && !isCertain && !(await confirmDefaults(state, pinsOf))) return 'ended'
-    const file = { name: firmware.name, image, board: builtFor ?? pinsOf }
-    return flashImage(state, file, attached, progress)
+    return flashImage(state, firmware, configured, attached, progress)
   })
 }
+
+type HexFirmware = Extract<Firmware, { type: 'HEX' }>
 
 interface Configured {
   image: ParsedHex
@@ -150,7 +153,7 @@ interface Configured {
  */
 function withConfig(
   state: FlasherState,
-  { image: plain, target }: Extract<Firmware, { type: 'HEX' }>,
+  { image: plain, target }: HexFirmware,
 ): Configured | undefined {
   const { config, configFilename, targetDetail } = state
   if (!config) return { image: plain }
@@ -176,8 +179,8 @@ function withConfig(
 /** The way into the chip follows from the selected device. */
 async function flashImage(
   state: FlasherState,
-  /** A file of the pilot suits any board, until the defaults of one are put into it. */
-  { name, image, board }: { name: string; image: ParsedHex; board?: string },
+  { name, image: plain, target }: HexFirmware,
+  { image, pinsOf }: Configured,
   { path, deviceIdentifier }: AttachedBoard,
   progress: FlashReport,
 ): Promise<FlashOutcome> {
@@ -190,9 +193,15 @@ async function flashImage(
       return flashOverUart(path, baudRate, image, state.eraseChip, progress)
     }
     const options = {
-      selectedBoard: board,
-      isLocalFile: !board,
-      confirmBoard: (selected: string, attached: string) => confirmBoard(state, selected, attached),
+      async confirmBoard(attached: string) {
+        const isOther = (board?: string): board is string =>
+          !isSameBoard(board || attached, attached)
+        const builtFor = target?.target
+        if (isOther(builtFor) && !(await confirmBoard(state, builtFor, attached))) return false
+        // A file of the pilot suits any board, until the defaults of another one are put into it.
+        if (!isOther(pinsOf) || pinsOf === builtFor) return true
+        return confirmOtherDefaults(state, pinsOf, attached, () => (image = plain))
+      },
       requestDfuPermission: () => requestDfuPermission(state),
       deviceIdentifier,
     }
@@ -203,9 +212,10 @@ async function flashImage(
       progress.flashingMessage(t('firmwareFlasherOtherBoard'), 'INVALID')
       return 'failed'
     }
-    if (!device) {
+    if (!device || device === 'silent') {
+      const text = device ? 'firmwareFlasherNoAnswer' : 'stm32RebootingToBootloaderFailed'
       writeAppLog(t('stm32RebootingToBootloaderFailed'))
-      progress.flashingMessage(t('stm32RebootingToBootloaderFailed'), 'INVALID')
+      progress.flashingMessage(t(text), 'INVALID')
       return 'failed'
     }
     chip = device
@@ -253,6 +263,20 @@ const confirmDefaults = (state: FlasherState, board: string) =>
     title: t('warningTitle'),
     text: i18n.getMessage('firmwareFlasherConfirmDefaults', { board }),
     yes: t('firmwareFlasherButtonContinue'),
+    no: t('firmwareFlasherButtonAbort'),
+  })
+
+const confirmOtherDefaults = (
+  state: FlasherState,
+  board: string,
+  attached: string,
+  leaveOut: () => void,
+) =>
+  ask(state, {
+    title: t('warningTitle'),
+    text: i18n.getMessage('firmwareFlasherOtherDefaults', { board, attached }),
+    better: { label: t('firmwareFlasherWithoutDefaults'), choose: leaveOut },
+    yes: t('firmwareFlasherWithDefaults'),
     no: t('firmwareFlasherButtonAbort'),
   })
 

@@ -1,10 +1,14 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
+import type { DeviceDescription } from '@/connection/deviceHandler'
+import { readNumberOf } from '@/flasher/boardDetector'
 import { restore } from '@/flasher/restore'
 import { useConnectionStore } from '@/shell/connection'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { errorText } from '@/shell/errorText'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
+import { pause } from '@/shell/pause'
+import { longestRestart } from './backUpFirst'
 import type { FlasherState } from './flasherState'
 
 /** Whether there is something to give back to the board that has just been flashed. */
@@ -14,6 +18,30 @@ export const canRestore = (state: FlasherState) =>
   !state.restoreInProgress &&
   state.backup !== null
 
+/** Waits for the board that settings are from: it may still restart, and others of its make may be there, too. */
+async function findOwner(
+  board: DeviceDescription,
+  baudRate: number,
+  isCancelled: () => boolean,
+): Promise<string | undefined> {
+  const strangers = new Set<string>()
+  for (const start = Date.now(); Date.now() - start < longestRestart; await pause(100)) {
+    const devices = DeviceHandler.findLikeDevices(board)
+    if (!board.deviceIdentifier) {
+      const [only, another] = devices.filter(({ path }) => !board.others.includes(path))
+      if (only) return another ? undefined : only.path
+    } else {
+      for (const { path } of devices.filter(({ path }) => !strangers.has(path))) {
+        const number = await readNumberOf(path, baudRate)
+        if (number === board.deviceIdentifier) return path
+        if (number !== undefined) strangers.add(path)
+      }
+    }
+    if (isCancelled()) return undefined
+  }
+  return undefined
+}
+
 export async function handleRestoreBackup(state: FlasherState): Promise<void> {
   const { showYesNo, showWait, openInfo } = useDialog()
   const { backup } = state
@@ -22,17 +50,19 @@ export async function handleRestoreBackup(state: FlasherState): Promise<void> {
   const question = i18n.getMessage('firmwareFlasherRestoreBackupConfirm', { file: backup.file })
   if (!(await showYesNo(title, question))) return
 
-  // Another board may be selected while the flashed one restarts.
-  const board = DeviceHandler.findDescribedDevice(backup.board)
-  if (!board) return void openInfo(t('warningTitle'), t('portsSelectNone'))
   const connection = useConnectionStore()
   connection.connectLock = true
   state.restoreInProgress = true
-  const wait = showWait(title)
+  let isCancelled = false
+  let wait = showWait(t('firmwareFlasherWaitingForBoard'), () => (isCancelled = true))
   try {
     const { selectedBauds } = DeviceHandler.devicePicker
     const { deviceIdentifier } = backup.board
-    const count = await restore(board.path, selectedBauds, backup.settings, deviceIdentifier)
+    const path = await findOwner(backup.board, selectedBauds, () => isCancelled)
+    if (isCancelled) return
+    if (!path) throw new Error(t('firmwareFlasherOwnerNotFound'))
+    wait = showWait(title)
+    const count = await restore(path, selectedBauds, backup.settings, deviceIdentifier)
     state.backup = null
     writeAppLog(
       count > 0
@@ -42,7 +72,8 @@ export async function handleRestoreBackup(state: FlasherState): Promise<void> {
   } catch (error) {
     const text = i18n.getMessage('firmwareFlasherRestoreBackupFailed', errorText(error))
     writeAppLog(text)
-    openInfo(t('warningTitle'), text)
+    const byHand = i18n.getMessage('firmwareFlasherBackupKept', { file: backup.file })
+    openInfo(t('warningTitle'), `${text}<br /><br />${byHand}`)
   } finally {
     wait.close()
     connection.connectLock = false

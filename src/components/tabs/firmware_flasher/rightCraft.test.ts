@@ -131,6 +131,17 @@ it('saves what a craft has stored, not the half of a save that was broken off', 
   expect(state.backup?.settings).toContain(owl)
 })
 
+it('waits for a craft that needs long to start after its backup', async () => {
+  const board = (port.board = await make(1, owl))
+  board.options.bootMs = 12_000
+  board.on('plugged', (isHere) => {
+    DeviceHandler.currentSerialPorts = isHere ? [{ path: 'serial_0' }] : []
+  })
+  flashWith('success')
+  await flashFirmware(state)
+  expect(state.lastOutcome).toBe('success')
+})
+
 it('flashes no craft that took the place of the one whose settings were saved', async () => {
   port.board = await make(1, owl)
   const other = await make(2, robin)
@@ -206,6 +217,15 @@ it.each([
   expect(Date.now() - begin).toBeLessThan(5000)
 })
 
+it('names the boot button, and soon, when a craft does not answer', async () => {
+  const board = (port.board = await make(1, owl))
+  board.receive = () => {}
+  const begin = Date.now()
+  await flashFirmware(state)
+  expect(state.lastFlashResult?.text).toBe('firmwareFlasherNoAnswer')
+  expect(Date.now() - begin).toBeLessThan(12_000)
+})
+
 it('gives settings back after a flash that took two attempts', async () => {
   const board = (port.board = await make(1, owl))
   flashWith('failed')
@@ -214,6 +234,54 @@ it('gives settings back after a flash that took two attempts', async () => {
   flashWith('success')
   await flashFirmware(state)
   expect(canRestore(state)).toBe(true)
+  await handleRestoreBackup(state)
+  expect(await settingOf(board)).toEqual([owl])
+})
+
+it.each([
+  { what: 'stays when the craft', number: 1 },
+  { what: 'ends when a craft without a number', number: 0 },
+])('the offer to restore $what has to be rescued', async ({ number }) => {
+  port.board = await make(number, owl)
+  flashWith('success')
+  await flashFirmware(state)
+  // That firmware does not start: the boot button and another one follow.
+  DeviceHandler.devicePicker.selectedDevice = 'usb_A'
+  await flashFirmware(state)
+  expect(canRestore(state)).toBe(number > 0)
+})
+
+const portOf = (path: string) => ({ path, vendorId: 1, productId: 2 })
+
+it('finds the craft that settings are from among others of its make', async () => {
+  const board = (port.board = await make(1, owl))
+  flashWith('success')
+  DeviceHandler.currentSerialPorts = ['serial_0', 'serial_1'].map(portOf)
+  await flashFirmware(state)
+
+  const boards: Record<string, Board> = { serial_1: await make(2, robin), serial_2: board }
+  const connect = port.connect.bind(port)
+  vi.spyOn(port, 'connect').mockImplementation((path = '') => {
+    port.board = boards[path]
+    return connect()
+  })
+  DeviceHandler.currentSerialPorts = [portOf('serial_1')]
+  setTimeout(() => DeviceHandler.currentSerialPorts.push(portOf('serial_2')), 12_000)
+  await handleRestoreBackup(state)
+  expect(await settingOf(board)).toEqual([owl])
+  expect(boards.serial_1?.commands).toEqual([])
+})
+
+it('gives settings without a number to no board as long as two of its make are there', async () => {
+  const board = (port.board = await make(0, owl))
+  flashWith('success')
+  DeviceHandler.currentSerialPorts = [portOf('serial_0')]
+  await flashFirmware(state)
+  await settingOf(board)
+  DeviceHandler.currentSerialPorts = ['serial_0', 'serial_1'].map(portOf)
+  await handleRestoreBackup(state)
+  expect(await settingOf(board)).toEqual([])
+  DeviceHandler.currentSerialPorts = [portOf('serial_0')]
   await handleRestoreBackup(state)
   expect(await settingOf(board)).toEqual([owl])
 })

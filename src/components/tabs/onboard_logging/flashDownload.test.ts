@@ -34,7 +34,10 @@ async function connect() {
   board.store.dataflash.usedSize = 1
   return Object.assign(board, effectScope().run(useFlashDownload))
 }
-const failures = () => useLogStore().entries.filter(({ failure }) => failure)
+const failures = () =>
+  useLogStore()
+    .entries.filter(({ failure }) => failure)
+    .map(({ message }) => message)
 
 test('a log of which the board gives only a part is not called saved', async () => {
   const board = await connect()
@@ -44,7 +47,7 @@ test('a log of which the board gives only a part is not called saved', async () 
   expect(await board.save(false)).toBeUndefined()
   expect(written).toBe(5000)
   expect(board.state.saveDone).toBe(false)
-  expect(failures()).toHaveLength(1)
+  expect(failures()).toEqual(['dataflashSaveIncompleteWarning'])
 })
 
 test('a log that the cable has cut off is told as such', async () => {
@@ -74,12 +77,18 @@ test('what the board has recorded meanwhile must not be erased', async () => {
     if (code === MspCode.MSP_DATAFLASH_READ) board.options.flash = new Uint8Array(12_000)
   })
   expect(await board.save(true)).toBeUndefined()
-  expect(failures()).toHaveLength(1)
+  expect(failures()).toEqual(['dataflashGrownWarning'])
 })
 
-test('the whole log may be erased once it is in a file', async () => {
+test('the whole log may be erased once it is in a file, while no polls slow the link', async () => {
   const board = await connect()
+  const connection = useConnectionStore()
+  const isPaused = new Set<boolean>()
+  board.on('request', ({ code }) => {
+    if (code === MspCode.MSP_DATAFLASH_READ) isPaused.add(connection.liveDataPaused)
+  })
   expect(await board.save(true)).toEqual({ isCertain: true })
+  expect([[...isPaused], connection.liveDataPaused]).toEqual([[true], false])
   expect(written).toBe(flash.length)
   expect(failures()).toEqual([])
 })

@@ -54,6 +54,9 @@ export function useFlashDownload() {
     let compressed: number | undefined = 0
     const tellProgress = paced((percent) => (state.saveProgress = percent))
     const writer = await toFile(fileAccess.openFile(file))
+    const connection = useConnectionStore()
+    // A slow link has room for nothing else.
+    connection.pauseLiveData()
     try {
       for await (const { bytes, compressedSize } of mspHelper.readFlash(expected)) {
         await toFile(fileAccess.writeChunck(writer, bytes))
@@ -67,6 +70,8 @@ export function useFlashDownload() {
       // What has arrived is a log, too. Why there is no more of it is what the pilot must know.
       await fileAccess.closeFile(writer).catch(console.warn)
       throw error
+    } finally {
+      connection.resumeLiveData()
     }
     await toFile(fileAccess.closeFile(writer))
     report(start, received, compressed)
@@ -99,7 +104,8 @@ export function useFlashDownload() {
         return undefined
       }
       if (received < usedSize()) {
-        tellIncomplete()
+        const isWhole = received >= expected
+        tellEnd(isWhole ? 'dataflashGrownWarning' : 'dataflashSaveIncompleteWarning')
         return undefined
       }
       notifyPilot(t('flashDownloadDoneNotification'))
@@ -109,7 +115,7 @@ export function useFlashDownload() {
     } catch (error) {
       if (isMspCancelledError(error)) {
         // The link was lost, and the pilot must not take a torso for his log.
-        if (state.saveOpen) tellIncomplete()
+        if (state.saveOpen) tellEnd('dataflashSaveIncompleteWarning')
         return undefined
       }
       state.saveOpen = false
@@ -119,9 +125,9 @@ export function useFlashDownload() {
     }
   }
 
-  function tellIncomplete() {
+  function tellEnd(text: 'dataflashSaveIncompleteWarning' | 'dataflashGrownWarning') {
     state.saveOpen = false
-    writeAppLog(i18n.getMessage('dataflashSaveIncompleteWarning'), { failure: true })
+    writeAppLog(i18n.getMessage(text), { failure: true })
   }
 
   return {
