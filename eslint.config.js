@@ -64,6 +64,10 @@ export default ts.config(
       'vue/attribute-hyphenation': 'off',
       // HTML reaches the page only through `v-safe-html`.
       'vue/no-v-html': 'error',
+      'vue/no-restricted-html-elements': [
+        'error',
+        { element: 'USlider', message: 'A finger cannot scroll past it: use Slider.vue.' },
+      ],
       'vue/multi-word-component-names': 'off',
       'vue/require-default-prop': 'off',
       'vue/block-order': ['error', { order: ['script', 'template', 'style'] }],

@@ -7,7 +7,6 @@ import { i18n } from '@/shell/i18n'
 import { startLogChannel } from '@/shell/log/channel'
 import { storeRoot } from '@/shell/storeRoot'
 import { applyStoredTheme } from '@/shell/theme'
-import '@/shell/ui/sliderButtons'
 import App from '@/window/App.vue'
 import { keepForOffline, startNewestVersion } from '@/window/offline'
 import {

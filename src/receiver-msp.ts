@@ -6,7 +6,6 @@ import ReceiverMspWindow from '@/components/tabs/receiver/ReceiverMspWindow.vue'
 import { i18n, t } from '@/shell/i18n'
 import { storeRoot } from '@/shell/storeRoot'
 import { mirrorTheme } from '@/shell/theme'
-import '@/shell/ui/sliderButtons'
 import '@/styles/main.css'
 
 // The page of the Radio Emulator. Opened by hand or loaded anew, it has no board to send to.

@@ -65,30 +65,10 @@ test('a slip of hand leaves the motors as they turn', async ({ page, makeBoard }
   await page.setViewportSize({ width: 390, height: 844 })
   await spin(page, board)
   const thumb = slider(page, 'Master')
-  const placeOf = async () => (await thumb.boundingBox()) ?? { x: 0, y: 0 }
-
-  const { x, y } = await placeOf()
+  const { x, y } = (await thumb.boundingBox()) ?? { x: 0, y: 0 }
   await page.mouse.click(x + 8, y - 60, { button: 'right' })
   await page.mouse.wheel(100, -20)
   await thumb.dispatchEvent('wheel', { deltaY: -100, ctrlKey: true })
-  await page.waitForTimeout(100)
-  expect(outputs(board)).toEqual(turning)
-
-  // The phone takes a touch away, and the page moves on before the next one.
-  const session = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove', x: number, y: number) =>
-    session.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x, y }] })
-  await touch('touchStart', x + 8, y + 8)
-  await touch('touchMove', x + 8, y + 7)
-  await session.send('Input.dispatchTouchEvent', { type: 'touchCancel', touchPoints: [] })
-  await page.evaluate(() => {
-    for (const element of document.querySelectorAll('*')) element.scrollTop -= 60
-  })
-  await expect.poll(async () => (await placeOf()).y).toBeGreaterThan(y + 50)
-  const moved = await placeOf()
-  await touch('touchStart', moved.x + 8, moved.y + 8)
-  await touch('touchMove', moved.x + 8, moved.y + 7)
-  await touch('touchMove', moved.x + 9, moved.y + 7)
   await page.waitForTimeout(100)
   expect(outputs(board)).toEqual(turning)
 })

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { motorStopValue } from '@/msp/board/motorValues'
-import { countMotors, motorTelemetryText, percentOf, turnWheel } from './motorView'
+import { countMotors, motorTelemetryText, notchCounter, percentOf, turnWheel } from './motorView'
 import { motorAt, newOutputOrder, reorderFrames } from './reorderFrames'
 
 it.each([
@@ -36,14 +36,30 @@ it('keeps bars within the sliders', () => {
 })
 
 it.each([
-  // From, down, to; the motors stop at 1040, and 1990 is their full speed.
-  [1040, -3, 1075],
-  [1075, 3, 1050],
-  [1050, 3, 1040],
-  [1040, 3, 1040],
-  [1975, -3, 1990],
-])('a wheel takes a motor from %i by %i to %i', (value, deltaY, to) => {
-  expect(turnWheel(value, deltaY, { min: 1040, max: 1990 })).toBe(to)
+  // From, notches down, to; the motors stop at 1040, and 1990 is their full speed.
+  [1040, -1, 1075],
+  [1075, 1, 1050],
+  [1050, 1, 1040],
+  [1040, 1, 1040],
+  [1975, -1, 1990],
+])('a wheel takes a motor from %i by %i to %i', (value, notches, to) => {
+  expect(turnWheel(value, notches, { min: 1040, max: 1990 })).toBe(to)
+})
+
+it.each([
+  // On a Mac, deltaY and wheelDeltaY of each event, notches
+  ['one notch up', false, [[-53, 120]], -1],
+  ['two notches down, told at once', false, [[200, -240]], 1],
+  ['a flick on a touchpad', false, Array(30).fill([-21, 63]), 0],
+  ['the end of a flick, which rounds to nothing', false, [[-0.4, 0]], 0],
+  ['a slow notch on a Mac', true, [[-4, 12]], 0],
+  ['250 pixels on a Mac', true, Array(10).fill([25, -75]), 2],
+])('counts the notches of %s', (_, isMac, events: number[][], notches) => {
+  const count = notchCounter(isMac)
+  const counts = events.map(([deltaY = 0, wheelDeltaY]) =>
+    count({ deltaX: 0, deltaY, wheelDeltaY, ctrlKey: false }),
+  )
+  expect(counts.reduce((sum, count) => sum + count, 0)).toBe(notches)
 })
 
 it('shows what the ESCs report', () => {

@@ -32,20 +32,32 @@ export function percentOf(value: number, { min, max }: SliderRange): number {
 
 const WHEEL_STEP = 25
 
-/**
- * Whether the wheel was turned up or down. Touchpads tell of a sideways swipe, and of two fingers that
- * zoom, in the same way; neither is meant for a motor.
- */
-export const isTurned = ({
-  deltaX,
-  deltaY,
-  ctrlKey,
-}: Pick<WheelEvent, 'deltaX' | 'deltaY' | 'ctrlKey'>) =>
-  !ctrlKey && Math.abs(deltaY) > Math.abs(deltaX)
+/** In browsers, one notch of a wheel counts so much. */
+const NOTCH = 120
 
-/** The value after one notch of the mouse wheel. */
-export function turnWheel(value: number, deltaY: number, { min, max }: SliderRange): number {
-  const moved = value + (deltaY > 0 ? -WHEEL_STEP : WHEEL_STEP)
+/** Every browser has the last one, but no standard. */
+type Wheel = Pick<WheelEvent, 'deltaX' | 'deltaY' | 'ctrlKey'> & { wheelDeltaY?: number }
+
+/**
+ * Counts by how many notches the wheel of a mouse is turned down, or up. Touchpads tell of their swipes,
+ * and of two fingers that zoom, in the same way, dozens of times a second; none is meant for a motor.
+ */
+export function notchCounter(isMac: boolean) {
+  // There, the wheel of a mouse has no notches, either.
+  let pixels = 0
+  return ({ deltaX, deltaY, wheelDeltaY, ctrlKey }: Wheel): number => {
+    if (ctrlKey || Math.abs(deltaY) <= Math.abs(deltaX)) return 0
+    if (!isMac) return wheelDeltaY && wheelDeltaY % NOTCH === 0 ? Math.sign(deltaY) : 0
+    pixels += deltaY
+    const notches = Math.trunc(pixels / 100)
+    pixels -= 100 * notches
+    return notches
+  }
+}
+
+/** The value after the wheel was turned down by some notches. */
+export function turnWheel(value: number, notches: number, { min, max }: SliderRange): number {
+  const moved = value - notches * WHEEL_STEP
   // The ends last: what stops a motor need not be a whole number of notches.
   return Math.min(max, Math.max(min, Math.round(moved / WHEEL_STEP) * WHEEL_STEP))
 }
