@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { flightState, gpsFix, gpsHome, quadFields } from '../logs/craft'
 import { joined, writeLog } from '../logs/generator'
 import { storeOf } from '../storeOf'
@@ -17,7 +17,7 @@ const headerLength = frames[0]?.offset ?? 0
 
 async function openViewer(page: Page, settings = {}) {
   await startApp(page, settings)
-  await page.getByRole('button', { name: 'Blackbox Viewer' }).click()
+  await page.getByRole('button', { name: 'Blackbox' }).click()
   await expect(page.locator('#bbv-welcome')).toBeVisible()
 }
 
@@ -195,6 +195,26 @@ test('the keyboard alone finds a moment, and leaves text fields their keys', asy
   expect(await playhead(page)).toBeCloseTo(7.4)
 })
 
+test('reads from left to right in every language, as it is in English', async ({ page }) => {
+  await openLog(page, { userLanguageSelect: 'ar' })
+  await expect(page.locator('html')).toHaveAttribute('dir', 'rtl')
+  /** How far a control is from the left end of what it moves in, of 1. */
+  const shareOf = async (control: Locator, track: Locator) => {
+    const [inner, outer] = [await control.boundingBox(), await track.boundingBox()]
+    if (!inner || !outer) throw new Error('The control is not on the page')
+    return (inner.x + inner.width / 2 - outer.x) / outer.width
+  }
+  const speed = page.getByRole('slider', { name: 'Playback speed' })
+  await speed.press('Home')
+  expect(await shareOf(speed, speed.locator('..'))).toBeLessThan(0.2)
+
+  await page.getByTitle('User Settings').click()
+  const hanning = page.getByRole('switch', { name: 'Hanning' })
+  await expect(hanning).toBeChecked()
+  await expect.poll(() => shareOf(hanning.locator('span').first(), hanning)).toBeGreaterThan(0.5)
+  await expect(page.getByRole('dialog')).toHaveCSS('direction', 'ltr')
+})
+
 test.describe('workspaces', () => {
   test.use({ expectedErrors: [/Workspaces Loaded|workspace file/] })
 
@@ -209,7 +229,10 @@ test.describe('workspaces', () => {
     await page.keyboard.press('Shift+Digit5')
     await page.getByRole('button', { name: 'Replace' }).click()
     await page.getByRole('button', { name: '5 Pitch 200%' }).click()
-    await page.getByRole('menuitem', { name: /^5/ }).getByTitle('Rename this workspace').click()
+    await page
+      .getByRole('menuitem', { name: /^5/ })
+      .getByTitle('Rename this workspace')
+      .press('Enter')
     await page.getByPlaceholder('Workspace name').fill(' Propwash ')
     await page.keyboard.press('Enter')
     await expect(page.getByRole('heading', { name: 'Propwash' })).toBeVisible()

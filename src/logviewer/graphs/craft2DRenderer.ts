@@ -45,8 +45,10 @@ export class Craft2DRenderer implements CraftRenderer {
   ) {
     this.context = canvas.getContext('2d')
     this.layout = getCraftLayout(colours.length)
-    const count = this.layout.motorOrder.length
-    this.places = positions[count] ?? onCircle(count)
+    const { motorOrder, shape } = this.layout
+    const count = motorOrder.length
+    this.places =
+      shape?.places.map(({ x, y }): Point => [x, -y]) ?? positions[count] ?? onCircle(count)
   }
 
   resize(width: number, height: number, dots?: number) {
@@ -56,10 +58,10 @@ export class Craft2DRenderer implements CraftRenderer {
   render(frame: Frame, fields: ReadonlyMap<string, number>) {
     const { log, context, canvas, colours, places } = this
     if (!context) return
-    const { motorOrder, yawOffset } = this.layout
+    const { motorOrder, yawOffset, shape } = this.layout
     const { width, height } = sizeOf(canvas)
     const arm = 0.5 * height
-    const blade = (motorOrder.length >= 6 ? 0.4 : 0.6) * arm
+    const blade = (shape?.bladeRadius ?? (motorOrder.length >= 6 ? 0.4 : 0.6)) * arm
 
     context.clearRect(0, 0, width, height)
     context.save()

@@ -16,19 +16,21 @@ import type { FlightLog } from '@/logviewer/model/flightLog'
 import { sizeCanvas, sizeOf } from './canvasSize'
 import { getCraftLayout, motorShare, type CraftRenderer } from './craftLayout'
 
-// The length of an arm is 1.
+// The length of a quadcopter's arm is 1.
 const hubRadius = 0.3
 const thickness = 0.08
 const arrowThickness = 0.04
-/** How far an arm's root reaches to each side along the hub, in radians. */
-const rootAngle = 0.15
-/** Distance along the arm and half its width there. Each arm ends in a mount twice as wide. */
+/** To each side of its middle. */
+const armWidth = 0.045
+/** Where an arm widens around its motor, and how much. */
 const armProfile = [
-  [0.86, 1],
-  [0.9, 2],
-  [1.1, 2],
-  [1.14, 1],
+  [-0.14, 1],
+  [-0.1, 2],
+  [0.1, 2],
+  [0.14, 1],
 ] as const
+/** The upper one of two discs on one arm lies over the other. */
+const discHeight = { lower: 0.1, upper: 0.15 }
 const arrow = [
   [-0.045, -0.2025],
   [-0.045, 0.0375],
@@ -44,28 +46,24 @@ const sectorSteps = 99
 const extrude = (shape: Shape, depth: number) =>
   new ExtrudeGeometry(shape, { depth, bevelEnabled: false, curveSegments: 32 })
 
-const armAngle = (arm: number, count: number) => (2 * Math.PI * arm) / count
+const spreadEvenly = (count: number) =>
+  Array.from({ length: count }, (_, i) => {
+    const angle = (2 * Math.PI * i) / count
+    return { x: Math.cos(angle), y: Math.sin(angle), isUpper: false }
+  })
 
-function bodyShape(arms: number): Shape {
-  const shape = new Shape()
-  const unit = Math.sin(rootAngle) * hubRadius
-  shape.moveTo(hubRadius * Math.cos(rootAngle), -hubRadius * Math.sin(rootAngle))
-  for (let arm = 0; arm < arms; arm++) {
-    const angle = armAngle(arm, arms)
-    const [x, y] = [Math.cos(angle), Math.sin(angle)]
-    for (const [distance, width] of armProfile)
-      shape.lineTo(x * distance + y * width * unit, y * distance - x * width * unit)
-    for (const [distance, width] of armProfile.toReversed())
-      shape.lineTo(x * distance - y * width * unit, y * distance + x * width * unit)
-    shape.absarc(0, 0, hubRadius, angle + rootAngle, armAngle(arm + 1, arms) - rootAngle, false)
-  }
-  return shape
+/** Lies along the x axis. */
+function armShape(length: number): Shape {
+  const corners = [[-length, 1] as const, ...armProfile].map(
+    ([end, width]) => new Vector2(length + end, width * armWidth),
+  )
+  return new Shape([...corners, ...corners.toReversed().map(({ x, y }) => new Vector2(x, -y))])
 }
 
-function sectorShape(radius: number, step: number): Shape {
+export function sectorShape(radius: number, step: number): Shape {
   const shape = new Shape()
   if (step < sectorSteps) shape.lineTo(radius, 0)
-  shape.absarc(0, 0, radius, 0, (2 * Math.PI * step) / sectorSteps, false)
+  shape.absarc(0, 0, radius, 0, 2 * Math.PI * (step / sectorSteps), false)
   return shape
 }
 
@@ -97,22 +95,27 @@ export class Craft3DRenderer implements CraftRenderer {
     private readonly canvas: HTMLCanvasElement,
     colours: readonly string[],
   ) {
-    const { motorOrder, yawOffset } = getCraftLayout(colours.length)
+    const { motorOrder, yawOffset, shape } = getCraftLayout(colours.length)
     const count = motorOrder.length
-    this.bladeRadius = count === 8 ? 0.37 : 0.5
+    const places = shape?.places ?? spreadEvenly(count)
+    this.bladeRadius = shape?.bladeRadius ?? (count === 8 ? 0.37 : 0.5)
 
     const frame = new Group()
     frame.rotation.z = yawOffset
     const body = new MeshLambertMaterial({ color: 0xa0a0a0 })
-    frame.add(new Mesh(extrude(bodyShape(count), thickness), body))
+    const hub = new Shape().absarc(0, 0, hubRadius, 0, 2 * Math.PI)
+    frame.add(new Mesh(extrude(hub, thickness), body))
     const shell = new MeshLambertMaterial({ color: 0xffffff, opacity: 0.2, transparent: true })
-    this.propellers = motorOrder.map((motor, i) => {
+    this.propellers = places.map(({ x, y, isUpper }, i) => {
+      const motor = motorOrder[i] ?? i
+      const arm = new Mesh(extrude(armShape(Math.hypot(x, y)), thickness), body)
+      arm.rotation.z = Math.atan2(y, x)
       const disc = new Mesh(this.sector(sectorSteps), shell)
-      disc.position.set(Math.cos(armAngle(i, count)), Math.sin(armAngle(i, count)), 0.1)
+      disc.position.set(x, y, isUpper ? discHeight.upper : discHeight.lower)
       const color = colours[motor] ?? 0xffffff
       const mesh = new Mesh(this.sector(sectorSteps), new MeshLambertMaterial({ color }))
       mesh.scale.setScalar(0.95)
-      frame.add(disc.add(mesh))
+      frame.add(arm, disc.add(mesh))
       return { motor, mesh }
     })
 

@@ -1,3 +1,5 @@
+import { reorderFrames, type ReorderFrame } from '@/components/craft/reorderFrames'
+import { getCraft, getDefaultMix } from '@/logviewer/fields/crafts'
 import { getFrameNumber, type Frame } from '@/logviewer/model/frame'
 import type { FlightLog } from '@/logviewer/model/flightLog'
 import { useSettingsStore } from '@/logviewer/stores/settings'
@@ -15,20 +17,63 @@ interface CraftLayout {
   motorOrder: readonly number[]
   /** In radians. */
   yawOffset: number
+  /** Where the positions are, if not evenly around the craft. */
+  shape?: CraftShape
 }
 
-const layouts: Record<number, CraftLayout> = {
-  3: { motorOrder: [0, 1, 2], yawOffset: -Math.PI / 2 },
-  4: { motorOrder: [1, 3, 2, 0], yawOffset: Math.PI / 4 },
-  6: { motorOrder: [4, 1, 3, 5, 2, 0], yawOffset: 0 },
-  8: { motorOrder: [5, 1, 4, 0, 7, 3, 6, 2], yawOffset: Math.PI / 8 },
+/** In the length of a quadcopter's arm. */
+interface CraftShape {
+  /** `x` to the right and `y` to the front. */
+  places: readonly { x: number; y: number; isUpper: boolean }[]
+  bladeRadius: number
 }
 
-/** The pilot's own layout, else the usual one for so many motors. */
+/** A log does not tell the type of its craft, only the number of its motors. */
+const usualTypes: Record<number, string> = {
+  2: 'Bicopter',
+  3: 'Tricopter',
+  4: 'Quad X',
+  6: 'Hex X',
+  8: 'Octo X8',
+}
+
+/** From the middle of every craft to the end of its farthest propeller. */
+const reach = 1.5
+
+function findFrame(motorCount: number): ReorderFrame | undefined {
+  const { customMix, mixerConfiguration } = useSettingsStore().userSettings
+  if (!customMix) return reorderFrames[usualTypes[motorCount] ?? '']
+  const { motorOrder, yawOffset } = getDefaultMix(mixerConfiguration)
+  const isOfType =
+    String(customMix.motorOrder) === String(motorOrder) && customMix.yawOffset === yawOffset
+  return isOfType ? reorderFrames[getCraft(mixerConfiguration).name] : undefined
+}
+
+function layOutFrame({ Motors, PropRadius }: ReorderFrame): CraftLayout {
+  // Of two on one arm, the lower propeller must still show how far it is filled.
+  const blade = PropRadius * (Motors.some(({ side }) => side) ? 0.75 : 1)
+  const scale = reach / (Math.max(...Motors.map(({ x, y }) => Math.hypot(x, y))) + blade)
+  const placed = Motors.map(({ x, y, side }, motor) => ({
+    motor,
+    place: { x: x * scale, y: -y * scale, isUpper: side === 'top' },
+  }))
+  placed.sort((one, other) => Number(one.place.isUpper) - Number(other.place.isUpper))
+  return {
+    motorOrder: placed.map(({ motor }) => motor),
+    yawOffset: 0,
+    shape: {
+      places: placed.map(({ place }) => place),
+      bladeRadius: blade * scale,
+    },
+  }
+}
+
+/** That of the craft's type, or the pilot's own. */
 export function getCraftLayout(motorCount: number): CraftLayout {
-  const { customMix } = useSettingsStore().userSettings
+  const frame = findFrame(motorCount)
+  if (frame) return layOutFrame(frame)
   const inOrder = Array.from({ length: motorCount }, (_, motor) => motor)
-  return customMix ?? layouts[motorCount] ?? { motorOrder: inOrder, yawOffset: 0 }
+  return useSettingsStore().userSettings.customMix ?? { motorOrder: inOrder, yawOffset: 0 }
 }
 
 /** What share of its range a motor gives; above 1 when it exceeds it, 0 when the log lacks it. */

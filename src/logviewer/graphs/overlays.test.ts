@@ -1,11 +1,14 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
+import { ShapeUtils } from 'three'
 import { beforeEach, describe, expect, it } from 'vitest'
+import { getDefaultMix, mixerList } from '@/logviewer/fields/crafts'
 import { FlightLog } from '@/logviewer/model/flightLog'
 import { useSettingsStore } from '@/logviewer/stores/settings'
 import { recordingCanvas } from '../../../test/recordingCanvas'
 import { frame, smallLog } from '../../../test/logs/smallLog'
 import { Craft2DRenderer } from './craft2DRenderer'
+import { sectorShape } from './craft3DRenderer'
 import { getCraftLayout, motorShare } from './craftLayout'
 import { LapTimerOverlay } from './lapTimerOverlay'
 import { sizeSticks, SticksRenderer } from './sticksRenderer'
@@ -129,13 +132,34 @@ describe('the craft', () => {
     const craft = new Craft2DRenderer(log, canvas, ['#100', '#200', '#300', '#400'])
     craft.render(frame, log.getMainFieldIndexes())
     const ends = given('arc').map(([, , , , end]) => Number(end) / Math.PI)
-    // In the positions of motors 1, 3, 2 and 0, each after its full disc.
-    expect(ends).toEqual([2, 1.5, 0.5, 1.5, 0, 1.5, 1.5, 1.5, -0.5])
-    expect(given('set fillStyle').flat().slice(-4)).toEqual(['#200', '#400', '#300', '#100'])
+    // The hub, then each propeller after its full disc.
+    expect(ends).toEqual([2, 1.5, -0.5, 1.5, 0.5, 1.5, 1.5, 1.5, 0])
+    expect(given('set fillStyle').flat().slice(-4)).toEqual(['#100', '#200', '#300', '#400'])
   })
 
-  it('has the layout of the pilot, else the usual one', () => {
-    expect(getCraftLayout(6).motorOrder).toEqual([4, 1, 3, 5, 2, 0])
+  it.each([0, 1, 50, 98, 99])('fills %i of 99 parts of a propeller in 3D', (step) => {
+    const area = ShapeUtils.area(sectorShape(1, step).getPoints(32))
+    expect(area).toBeCloseTo((Math.PI * step) / 99, 1)
+  })
+
+  it.each([
+    ['Bicopter', 2, -90],
+    ['Y6', 6, 180],
+    ['Hex +', 6, 120],
+    ['Hex X', 6, 150],
+    ['Octo X8', 8, 135],
+    ['Octo Flat +', 8, -45],
+    ['A-tail Quad', 4, -135],
+  ])('draws the first motor of a %s, which has %i, at %i degrees', (name, motorCount, degrees) => {
+    const mixerConfiguration = mixerList.findIndex((craft) => craft.name === name) + 1
+    useSettingsStore().saveAll({ mixerConfiguration, customMix: getDefaultMix(mixerConfiguration) })
+    const { motorOrder, shape } = getCraftLayout(motorCount)
+    const { x = NaN, y = NaN } = shape?.places[motorOrder.indexOf(0)] ?? {}
+    expect(Math.abs((Math.atan2(x, y) * 180) / Math.PI - degrees) % 360).toBeCloseTo(0, 9)
+  })
+
+  it('has the layout of the pilot, else that of the usual type', () => {
+    expect(getCraftLayout(4).shape?.places[0]).toMatchObject({ x: expect.closeTo(0.707, 1) })
     expect(getCraftLayout(5)).toEqual({ motorOrder: [0, 1, 2, 3, 4], yawOffset: 0 })
     const customMix = { motorOrder: [1, 0], yawOffset: 1 }
     useSettingsStore().saveAll({ customMix })

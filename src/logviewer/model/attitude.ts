@@ -1,4 +1,5 @@
 import type { Triple } from './frame'
+import type { SysConfig } from './settings'
 import { clampValue } from './utilities'
 
 /** A direction in the craft's own frame. */
@@ -14,6 +15,10 @@ export interface Attitude {
   pitch: number
   heading: number
 }
+
+/** In radians per microsecond and logged gyro unit; high-resolution logs hold tenths. */
+export const loggedGyroScale = ({ gyroScale, blackbox_high_resolution }: SysConfig): number =>
+  (blackbox_high_resolution ?? 0) > 0 ? gyroScale / 10 : gyroScale
 
 /** How many gyro steps weigh as much as one accelerometer sample. */
 const accBlendWeight = 600

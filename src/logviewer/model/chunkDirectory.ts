@@ -1,4 +1,4 @@
-import { AttitudeEstimator } from './attitude'
+import { AttitudeEstimator, loggedGyroScale } from './attitude'
 import { logEventCodes } from './enums'
 import type { LogEvent } from './events'
 import { findFields, findTriple, readTriple, type Triple } from './frame'
@@ -71,6 +71,7 @@ class ChunkDirectoryBuilder {
   readonly directory = emptyDirectory()
   private readonly estimator = new AttitudeEstimator()
   private readonly gyro: Triple | undefined
+  private readonly gyroScale: number
   private readonly acc: Triple | undefined
   private readonly motors: number[]
   private readonly rcCommands: number[]
@@ -89,6 +90,7 @@ class ChunkDirectoryBuilder {
   constructor(private readonly parser: LogParser) {
     const fields = parser.frameDefs.I?.nameToIndex ?? new Map<string, number>()
     this.gyro = findTriple(fields, 'gyroADC')
+    this.gyroScale = loggedGyroScale(parser.sysConfig)
     this.acc = findTriple(fields, 'accSmooth')
     this.motors = findFields(fields, 'motor', 8)
     this.rcCommands = findFields(fields, 'rcCommand', 3)
@@ -107,7 +109,7 @@ class ChunkDirectoryBuilder {
   }
 
   private addMainFrame(frame: Float64Array, marker: 'I' | 'P', offset: number) {
-    const { directory, estimator, gyro, acc } = this
+    const { directory, estimator, gyro, gyroScale, acc } = this
     const time = frame[1] ?? 0
     this.measure(time)
     directory.minTime ??= time
@@ -123,7 +125,7 @@ class ChunkDirectoryBuilder {
       this.addActivity(frame)
     }
     if (gyro && acc) {
-      const { acc_1G, gyroScale } = this.parser.sysConfig
+      const { acc_1G } = this.parser.sysConfig
       const rates = readTriple(frame, gyro)
       estimator.updateEstimatedAttitude(rates, readTriple(frame, acc), time, acc_1G, gyroScale)
     }

@@ -37,6 +37,23 @@ test('knows the pitch of a craft that points straight up, in spite of rounding',
   expect(pitch).toBeCloseTo(Math.PI / 2, 3)
 })
 
+test.each([
+  ['whole degrees', 1, {}],
+  ['tenths', 10, { blackbox_high_resolution: '1' }],
+])('estimates the attitude from a gyro logged in %s', (_, unit, resolution) => {
+  const fields = ['loopIteration', 'time', ...numbered('gyroADC'), ...numbered('accSmooth')]
+  const settings = { ...current, gyro_scale: '0x3f800000', acc_1G: '2048', ...resolution }
+  // Half a second at 90 degrees per second, while the accelerometer feels more than gravity.
+  const frames = [
+    frame('I', 0, 0, 0, 0, 0, 0, 0, 2048),
+    frame('I', 1, 500_000, 90 * unit, 0, 0, 0, 0, 9000),
+  ]
+  const log = new FlightLog(smallLog({ I: fields }, frames, settings))
+  log.openLog(0)
+  const roll = log.getFrameAtTime(500_000)?.[log.getMainFieldIndexByName('heading[0]') ?? -1]
+  expect(roll).toBeCloseTo(Math.PI / 4, 3)
+})
+
 test('limits the sum of the PID terms', () => {
   const terms = { ...triple('axisP', 400, -400, 400), ...triple('axisI', 200, -200, 200) }
   const limits = { pidsum_limit: '500', pidsum_limit_yaw: '0' }

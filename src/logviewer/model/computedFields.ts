@@ -1,4 +1,9 @@
-import { attitudeOfQuaternion, type Attitude, type AttitudeEstimator } from './attitude'
+import {
+  attitudeOfQuaternion,
+  loggedGyroScale,
+  type Attitude,
+  type AttitudeEstimator,
+} from './attitude'
 import type { LogConversions } from './conversions'
 import { findFields, findTriple, getFrameValue, readTriple, type Frame } from './frame'
 import type { GpsLocalFrame } from './gpsLocalFrame'
@@ -41,7 +46,8 @@ function attitude({ log, fields, first }: Source): ComputeFields | undefined {
   const gyro = findTriple(fields, 'gyroADC')
   const acc = findTriple(fields, 'accSmooth')
   if (!gyro || !acc) return undefined
-  const { acc_1G, gyroScale } = log.getSysConfig()
+  const { acc_1G } = log.getSysConfig()
+  const gyroScale = loggedGyroScale(log.getSysConfig())
   return (frame, { attitude }) => {
     const rates = readTriple(frame, gyro)
     const forces = readTriple(frame, acc)

@@ -120,6 +120,8 @@ it('computes anew only what has changed', () => {
     [() => plot(1), 0],
     [() => analyser.setInTime(4e6), 0],
     [() => plot(1), 1],
+    [() => analyser.refresh(), 0],
+    [() => plot(1), 1],
   ]
   for (const [step, loads] of steps) {
     load.mockClear()
@@ -129,7 +131,7 @@ it('computes anew only what has changed', () => {
 })
 
 it('lays densities over each other, and takes out what is asked for twice', () => {
-  const { analyser, plot } = open(spectrumTypes.POWER_SPECTRAL_DENSITY)
+  const { analyser, plot, read } = open(spectrumTypes.POWER_SPECTRAL_DENSITY)
   const added = vi.spyOn(ImportedCurves.prototype, 'addCurve')
   const compare = (axis: number) => {
     analyser.prepareSpectrumForComparison()
@@ -144,9 +146,35 @@ it('lays densities over each other, and takes out what is asked for twice', () =
   analyser.setSpectrumType(spectrumTypes.POWER_SPECTRAL_DENSITY)
   for (const axis of [2, 1]) compare(axis)
   expect(analyser.isMultiSpectrum()).toBe(true)
+  // What was taken out is still selected, but what is left is on show.
+  read()
+  plot(1)
+  analyser.setOverdrawType(4)
+  expect(read()).toContain(names[0])
   compare(0)
   expect(analyser.isMultiSpectrum()).toBe(false)
   expect(added).toHaveBeenCalledTimes(names.length)
+})
+
+it('keeps the compared density of the field on show in step with its data', () => {
+  const { analyser, plot } = open(spectrumTypes.POWER_SPECTRAL_DENSITY)
+  const added = vi.spyOn(ImportedCurves.prototype, 'addCurve')
+  plot(0)
+  analyser.prepareSpectrumForComparison()
+  plot(1)
+  const [curves] = added.mock.contexts as ImportedCurves[]
+  const findLengths = () => curves?.getCurves().map(({ points }) => points.length)
+  expect(findLengths()).toEqual([256, 256])
+  analyser.setSegmentLength(7)
+  vi.advanceTimersByTime(100)
+  expect(findLengths()).toEqual([256, 64])
+
+  const [other, whole] = curves?.getCurves() ?? []
+  analyser.setInTime(5e6)
+  plot(1)
+  const [kept, marked] = curves?.getCurves() ?? []
+  expect(kept).toBe(other)
+  expect(marked?.points).not.toEqual(whole?.points)
 })
 
 it('keeps what the pilot chose, and follows a slider once it rests', () => {

@@ -17,7 +17,7 @@ import {
   type SpectrumData,
   type SpectrumType,
 } from './spectrumData'
-import { SpectrumDataLoader } from './spectrumDataLoader'
+import { SpectrumDataLoader, type AnalysedField } from './spectrumDataLoader'
 import { SpectrumRenderer } from './spectrumRenderer'
 
 /** In milliseconds: how long a slider must rest before the picture follows it. */
@@ -36,7 +36,9 @@ export class AnalyserController implements Analyser {
   private readonly loader: SpectrumDataLoader
   private readonly renderer: SpectrumRenderer
   private data: SpectrumData | undefined
-  /** The marks or the type have changed since the data was computed. */
+  /** Those of this log that were asked for, by name. */
+  private readonly fields = new Map<string, AnalysedField>()
+  /** The marks or the settings have changed since the data was computed. */
   private isStale = false
   /** The next field is to be laid over the ones on show. */
   private isComparing = false
@@ -80,22 +82,32 @@ export class AnalyserController implements Analyser {
   /** Shows a field; it is computed only when it, the marks or the type have changed. */
   plotSpectrum(index: number, curve: ExpoLookupCurve, name: string | null) {
     if (name === null) return
-    const isFull = this.isDensity() && this.renderer.isImportedCurvesMaxCount()
-    const isOther = index !== this.data?.fieldIndex && !isFull
-
     if (this.isComparing && !this.renderer.isNewComparedCurve(name)) {
       // Asked for a second time, it goes.
       this.renderer.removeComparedCurve(name)
       this.isComparing = false
-    } else if (!this.data || isOther || this.isStale) {
+    }
+    if (this.renderer.isImportedCurvesMaxCount()) this.isComparing = false
+
+    const field = this.findShownField({ index, curve, name })
+    if (field.index !== this.data?.fieldIndex || this.isStale) {
       const isFirst = !this.renderer.isMultiSpectrum() && !this.isStale
       if (this.isComparing && isFirst) this.renderer.addCurrentSpectrumIntoImport()
-      this.loader.setDataBuffer(index, curve, name)
+      this.loader.setDataBuffer(field.index, field.curve, field.name)
       this.load()
     }
     if (this.isComparing) this.renderer.addCurrentSpectrumIntoImport()
     this.isComparing = false
     this.draw()
+  }
+
+  /** While densities are compared one of them, as the field asked for may not be in the picture. */
+  private findShownField(asked: AnalysedField): AnalysedField {
+    this.fields.set(asked.name, asked)
+    if (this.isComparing || !this.isMultiSpectrum()) return asked
+    const current = this.fields.get(this.data?.fieldName ?? '') ?? asked
+    const isShown = ({ name }: AnalysedField) => !this.renderer.isNewComparedCurve(name)
+    return [asked, current, ...this.fields.values()].find(isShown) ?? asked
   }
 
   private load() {
@@ -118,6 +130,11 @@ export class AnalyserController implements Analyser {
 
   draw() {
     this.renderer.draw()
+  }
+
+  /** After a change of the settings by which it computes. */
+  refresh() {
+    this.isStale = true
   }
 
   setInTime(time: number | null): number | null {
@@ -145,6 +162,8 @@ export class AnalyserController implements Analyser {
     this.settings.saveSetting('spectrumType', type)
     this.load()
     this.draw()
+    // Compared densities may lack the field that was chosen in another view.
+    this.graph.invalidateGraph?.()
   }
 
   setOverdrawType(type: FilterOverdrawType) {

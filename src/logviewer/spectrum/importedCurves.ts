@@ -39,6 +39,12 @@ const findBounds = (points: readonly Point[]): Bounds =>
     .filter(isDrawable)
     .reduce((bounds, { x, y }) => widen(bounds, { minX: x, maxX: x, minY: y, maxY: y }), noBounds())
 
+const toCurve = (points: readonly Point[], name: string): ComparisonCurve => ({
+  name,
+  points,
+  range: findBounds(points),
+})
+
 /** Curves that lie over a spectrum for comparison, from files or from other fields of the log. */
 export class ImportedCurves {
   /** Over all curves. */
@@ -85,12 +91,21 @@ export class ImportedCurves {
   }
 
   addCurve(points: readonly Point[], name: string) {
-    if (!this.isFull()) this.change([...this.curves, { name, points, range: findBounds(points) }])
+    if (!this.isFull()) this.change([...this.curves, toCurve(points, name)])
+  }
+
+  /** Gives the curve of this name, where there is one, other points. */
+  renewCurve(points: readonly Point[], name: string) {
+    this.spliceCurve(name, toCurve(points, name))
   }
 
   removeCurve(name: string) {
+    this.spliceCurve(name)
+  }
+
+  private spliceCurve(name: string, ...successor: ComparisonCurve[]) {
     const place = this.curves.findIndex((curve) => curve.name === name)
-    if (place >= 0) this.change(this.curves.toSpliced(place, 1))
+    if (place >= 0) this.change(this.curves.toSpliced(place, 1, ...successor))
   }
 
   removeAllCurves() {

@@ -35,7 +35,7 @@ const MIN_SPECTRUM_LENGTH = 2048
 /** The level of a row of a density map that no stretch fell into. */
 const noLevel = -200
 
-interface AnalysedField {
+export interface AnalysedField {
   index: number
   curve: ExpoLookupCurve
   name: string

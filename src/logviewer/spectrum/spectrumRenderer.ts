@@ -80,6 +80,9 @@ export class SpectrumRenderer {
   setData(data: SpectrumData | undefined) {
     this.data = data
     this.dropPictures()
+    // Among compared densities, the one of the field on show follows the marks, too.
+    if (data?.type === spectrumTypes.POWER_SPECTRAL_DENSITY)
+      this.importedPSD.renewCurve(toPoints(data), data.fieldName)
   }
 
   setOverdraw(type: FilterOverdrawType) {
@@ -225,7 +228,8 @@ export class SpectrumRenderer {
     if (isOverHeatMap) return next
     const { maxNoiseFrequency } = data
     const text = describeFrequency(data, 'Max noise', maxNoiseFrequency)
-    const offset = isDensity ? 25 : nextOffset()
+    // A small picture may have no room below many filters.
+    const offset = isDensity || next > plot.height ? firstRow - rowHeight : nextOffset()
     drawVerticalMarker(plot, maxNoiseFrequency / maxFrequency, text, offset, noiseStyle)
     return next
   }

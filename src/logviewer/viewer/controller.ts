@@ -79,7 +79,7 @@ function setGraphTime(text: string) {
 }
 
 function setVideoOffsetValue(text: string) {
-  const offset = Number.parseFloat(text)
+  const offset = Number.parseFloat(text.replace(',', '.'))
   if (!Number.isNaN(offset)) applyVideoOffset(offset, true)
 }
 
@@ -120,6 +120,7 @@ function fillSlots() {
       grapher?.refreshOptions(useSettingsStore().userSettings)
       grapher?.refreshLogo()
       grapher?.initializeCraftModel()
+      findAnalyser()?.refresh()
       playback.updateCanvasSize()
     },
     refreshGraph,

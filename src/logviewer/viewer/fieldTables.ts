@@ -9,7 +9,7 @@ import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
 import { useGraphStore } from '@/logviewer/stores/graph'
 import type { Pen } from '@/logviewer/stores/graphObjects'
 import { useSettingsStore } from '@/logviewer/stores/settings'
-import { computeFieldStats } from './fieldStats'
+import { computeFieldStats, type FieldStatistics } from './fieldStats'
 
 /** A value as the log holds it. */
 export function formatRawValue(value: number | null | undefined): string | number {
@@ -30,29 +30,37 @@ const listValues = (log: FlightLog, frame: Frame) =>
     }
   })
 
+function listStatistics(log: FlightLog, statistics: readonly FieldStatistics[]) {
+  const both = (field: string, value: number) =>
+    `${decodeFieldToFriendly(log, field, value)} (${formatRawValue(value)})`
+  return statistics.map(({ name, min, max, mean }) => ({
+    name: nameOf(log, name),
+    min: both(name, min),
+    max: both(name, max),
+    mean: both(name, mean),
+  }))
+}
+
 /** The log whose statistics are on show, or being computed. */
-let measured: { log: FlightLog; index: number } | undefined
+let measured: { log: FlightLog; index: number; statistics: FieldStatistics[] } | undefined
 
 /** Reads the whole log, so only once for each that is opened. */
-async function showStatistics(log: FlightLog) {
-  const index = log.getLogIndex()
-  if (measured?.log === log && measured.index === index) return
-  const own = (measured = { log, index })
-  const store = useBlackboxLogStore()
-  store.fieldStats = []
+async function measure(log: FlightLog, index: number) {
+  const own = (measured = { log, index, statistics: [] as FieldStatistics[] })
   try {
-    const both = (field: string, value: number) =>
-      `${decodeFieldToFriendly(log, field, value)} (${formatRawValue(value)})`
-    store.fieldStats = (await computeFieldStats(log)).map(({ name, min, max, mean }) => ({
-      name: nameOf(log, name),
-      min: both(name, min),
-      max: both(name, max),
-      mean: both(name, mean),
-    }))
+    own.statistics = await computeFieldStats(log)
+    if (measured === own) showStatistics(log)
   } catch (error) {
     if (measured === own) measured = undefined
     if ((error as Error).name !== 'AbortError') console.error('No statistics:', error)
   }
+}
+
+/** Written anew each time, since the pilot may have chosen other units. */
+function showStatistics(log: FlightLog) {
+  const index = log.getLogIndex()
+  if (measured?.log !== log || measured.index !== index) void measure(log, index)
+  useBlackboxLogStore().fieldStats = listStatistics(log, measured?.statistics ?? [])
 }
 
 /** How a pen is set, as short as the legend has room for. */
@@ -91,7 +99,7 @@ export function refreshFieldTables() {
   if (!flightLog || !frame) return
   if (graph.hasTableOverlay) {
     log.fieldValues = listValues(flightLog, frame)
-    void showStatistics(flightLog)
+    showStatistics(flightLog)
   }
   const flags = getFrameValue(frame, flightLog.getMainFieldIndexByName('flightModeFlags'))
   app.statusFlightMode = decodeFieldToFriendly(flightLog, 'flightModeFlags', flags)

@@ -1,12 +1,15 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { FlightLog } from '@/logviewer/model/flightLog'
 import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
+import { useGraphStore } from '@/logviewer/stores/graph'
+import { useSettingsStore } from '@/logviewer/stores/settings'
 import { frame, smallLog } from '../../../test/logs/smallLog'
 import { getActivityRange } from './activity'
 import { speedScale, zoomScale } from './controls/sliderScales'
 import { computeFieldStats } from './fieldStats'
+import { refreshFieldTables } from './fieldTables'
 import { classifyViewerFile } from './files'
 import { describeLog } from './openLog'
 
@@ -47,6 +50,18 @@ it('takes the mean of the values that there are', async () => {
     { name: 'rssi', min: 10, max: 70, mean: 40 },
     { name: 'GPS_altitude', min: 300, max: 500, mean: 400 },
   ])
+})
+
+it('writes the statistics in the units that the pilot has chosen since', async () => {
+  const store = useBlackboxLogStore()
+  const log = open(smallLog({ I: ['loopIteration', 'time', 'baroAlt'] }, [frame('I', 0, 0, 1000)]))
+  store.currentBlackboxTime = log.getMinTime()
+  useGraphStore().hasTableOverlay = true
+  refreshFieldTables()
+  await vi.waitFor(() => expect(store.fieldStats[0]?.max).toBe('10.00 m (1000)'))
+  useSettingsStore().saveSetting('altitudeUnits', 2)
+  refreshFieldTables()
+  expect(store.fieldStats[0]?.max).toBe('32.80 ft (1000)')
 })
 
 it('tells what is known of a log, and scales its seek bar to what that shows', () => {

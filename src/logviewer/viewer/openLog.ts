@@ -1,7 +1,7 @@
 import { GraphConfig } from '@/logviewer/graphs/graphConfig'
 import { Grapher } from '@/logviewer/graphs/grapher'
 import { FlightLog } from '@/logviewer/model/flightLog'
-import { formatLogTime, formatLooptime } from '@/logviewer/model/utilities'
+import { clampValue, formatLogTime, formatLooptime } from '@/logviewer/model/utilities'
 import { useAppStore } from '@/logviewer/stores/app'
 import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
 import { useGraphStore } from '@/logviewer/stores/graph'
@@ -66,7 +66,10 @@ export function describeLog(log: FlightLog) {
 function seekByDrag(difference: number) {
   const log = useBlackboxLogStore()
   if (log.hasVideo) seekVideo(getVideoElement().currentTime + (2 * difference) / 1_000_000)
-  else setCurrentBlackboxTime(log.currentBlackboxTime + 2 * difference)
+  else {
+    const time = log.currentBlackboxTime + 2 * difference
+    setCurrentBlackboxTime(clampValue(time, log.minTime, log.maxTime))
+  }
   invalidateGraph()
 }
 

@@ -89,6 +89,14 @@ it.each([
   expect(usePlaybackStore().isPlaying).toBe(false)
 })
 
+it('jumps no further than to the ends of the log', () => {
+  playback.logJumpBack()
+  expect(playhead()).toBe(10)
+  playback.logJumpEnd()
+  playback.logJumpForward(0.25)
+  expect(playhead()).toBe(13)
+})
+
 it('steps through all frames of the log, and not beyond them', () => {
   const walk = (step: typeof playback.logJumpBack) =>
     Array.from({ length: 5 }, () => {

@@ -1,4 +1,4 @@
-import { formatLogTime } from '@/logviewer/model/utilities'
+import { clampValue, formatLogTime } from '@/logviewer/model/utilities'
 import { useAppStore } from '@/logviewer/stores/app'
 import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
 import { useGraphStore } from '@/logviewer/stores/graph'
@@ -129,9 +129,8 @@ function jumpBy(direction: 1 | -1, fraction?: number, byFrame = false) {
     const videoStep = byFrame ? videoFrame : step
     seekVideo(getVideoElement().currentTime + (direction * videoStep) / 1_000_000)
   } else {
-    setCurrentBlackboxTime(
-      byFrame ? frameStepTime(direction) : log.currentBlackboxTime + direction * step,
-    )
+    const time = byFrame ? frameStepTime(direction) : log.currentBlackboxTime + direction * step
+    setCurrentBlackboxTime(clampValue(time, log.minTime, log.maxTime))
   }
   setGraphState(0)
 }

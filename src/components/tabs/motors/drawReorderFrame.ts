@@ -1,5 +1,5 @@
-import { ArmWidth } from './reorderFrames'
-import type { ReorderFrame } from './reorderFrames'
+import { ArmWidth } from '@/components/craft/reorderFrames'
+import type { ReorderFrame } from '@/components/craft/reorderFrames'
 
 const FrameColor = 'rgb(186, 186, 186)'
 const PropEdgeColor = 'rgb(255, 187, 0)'
