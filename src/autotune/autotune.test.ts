@@ -114,7 +114,7 @@ const wish = (seconds: number) =>
   tones.reduce((sum, { hertz, phase }) => sum + Math.sin(6.2832 * hertz * seconds + phase), 30)
 const { setpoint, gyro } = fly(wish, 10)
 const transfer = estimateTransferFunction(setpoint, gyro, 1000, chirpFftSize(1000), 0.5)
-const current = slidersFromHeader(header({ simplified_pi_gain: '120', simplified_d_gain: '0' }))
+const current = slidersFromHeader(header({ simplified_pi_gain: '120', simplified_d_gain: 'none' }))
 
 test('asks for the gain that gives the wanted margin', () => {
   // The dead time turns the phase by 1.44 degrees a hertz: 50 degrees are left at 27.8 Hz.
@@ -128,6 +128,15 @@ test('does not exceed what a slider or one flight may change', () => {
   expect(proposed.slider_pi_gain).toBe(250)
   expect(proposed.slider_i_gain).toBe(25)
   expect(proposed.slider_d_gain).toBe(100)
+})
+
+test('offers no feedforward to who flies without', () => {
+  const flown = slidersFromHeader(
+    header({ simplified_feedforward_gain: '0', simplified_dterm_filter_multiplier: '0' }),
+  )
+  const { proposed } = proposeGains(transfer, flown, 50)
+  expect(proposed.slider_feedforward_gain).toBe(0)
+  expect(proposed.slider_dterm_filter_multiplier).toBeGreaterThanOrEqual(50)
 })
 
 test('the step of the loop ends where the setpoint is', () => {

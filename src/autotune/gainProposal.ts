@@ -162,15 +162,24 @@ export type ProposedSliders = Record<(typeof proposedSliders)[number][0], number
 const table = <K extends string>(entries: (readonly [K, number])[]) =>
   Object.fromEntries(entries) as Record<K, number>
 
+/** Some fly without feedforward: zero is a choice for a gain, but says nothing for a multiplier. */
+const isChosen = (value: number, name: keyof CurrentSliders) =>
+  value > 0 || (value === 0 && name.endsWith('Gain'))
+
 export const slidersFromHeader = (settings: ChirpSettings): CurrentSliders =>
-  table(proposedSliders.map(([, header, name]) => [name, (settings[header] || 100) / 100]))
+  table(
+    proposedSliders.map(([, header, name]) => {
+      const value = settings[header]
+      return [name, isChosen(value, name) ? value / 100 : 1]
+    }),
+  )
 
 export const slidersFromScales = (current: CurrentSliders, scales: GainScales): ProposedSliders =>
   table(
-    proposedSliders.map(([slider, , name, scale]) => [
-      slider,
-      Math.round(limit(current[name] * (scale ? scales[scale] : 1) * 100, 25, 250)),
-    ]),
+    proposedSliders.map(([slider, , name, scale]) => {
+      const value = current[name] * (scale ? scales[scale] : 1) * 100
+      return [slider, value === 0 ? 0 : Math.round(limit(value, 25, 250))]
+    }),
   )
 
 export interface Proposal {

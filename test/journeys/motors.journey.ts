@@ -73,6 +73,29 @@ test('a slip of hand leaves the motors as they turn', async ({ page, makeBoard }
   expect(outputs(board)).toEqual(turning)
 })
 
+test('all motors of an octocopter are within reach while they turn', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  board.settings.read(42)[0] = 11 // Octo X8
+  board.settings.read(131)[6] = 8
+  board.settings.read(104).set(
+    Array(8)
+      .fill([1000 & 255, 1000 >> 8])
+      .flat(),
+  )
+  await openTab(page, board, 'motors')
+  await testSwitch(page).click()
+  const [master, last] = [slider(page, 'Master'), slider(page, 'Motor 8')]
+  await master.hover()
+  await expect(master).toBeInViewport({ ratio: 1 })
+  await page.mouse.wheel(300, 0)
+  const placeOf = async (thumb: typeof last) => (await thumb.boundingBox())?.x ?? 0
+  await expect.poll(async () => (await placeOf(master)) - (await placeOf(last))).toBeGreaterThan(30)
+  await expect(master).toBeInViewport({ ratio: 1 })
+})
+
 const ends: Record<string, (page: Page, board: Board) => Promise<unknown>> = {
   'the stop button': (page) => page.getByRole('button', { name: 'Stop motors' }).click(),
   'a changed setting': (page) => page.getByRole('switch', { name: /Bidirectional/ }).click(),

@@ -136,7 +136,7 @@ test('compass offsets for another alignment are only saved with it', async ({
   expect([...(stored.mag_calibration ?? [])]).toEqual([5, 0, 216, 255, 7, 0])
 })
 
-test('a quick calibration that was left does not change the compass', async ({
+test('who has left a quick calibration chooses between the offsets', async ({
   page,
   makeBoard,
 }) => {
@@ -153,6 +153,8 @@ test('a quick calibration that was left does not change the compass', async ({
   // Half a minute later.
   await page.clock.install({ time: Date.now() + 30_000 })
   await openTab(page, board, 'sensors')
-  await expect.poll(() => logLines(page)).toContainEqual(expect.stringContaining('are restored'))
-  expect(stored()).toEqual(before)
+  await expect(page.getByRole('button', { name: /^Keep/ })).toBeVisible()
+  expect(stored()).not.toEqual(before)
+  await page.getByRole('button', { name: /^Restore .*12, -40, 7/ }).click()
+  await expect.poll(stored).toEqual(before)
 })

@@ -24,6 +24,8 @@ interface Unsaved {
   tab: string
   /** The PID profiles that have their defaults, counted from 0. */
   reset?: readonly number[]
+  /** By kind, the profiles that were left for others. Only there while nothing else has changed. */
+  left?: Readonly<Record<string, number>>
 }
 const unsaved = createBoardNotes<Unsaved>('unsavedSettings')
 
@@ -35,9 +37,22 @@ export function noteChange(change?: Change): () => void {
   // While a save runs, no other tab can open.
   const now = change ?? (useConnectionStore().connectLock ? 'part' : 'whole')
   if (!before || order.indexOf(now) >= order.indexOf(before.change)) {
-    unsaved.set({ ...before, change: now, tab: useNavigationStore().activeTab })
+    unsaved.set({ ...before, change: now, tab: useNavigationStore().activeTab, left: undefined })
   }
   return () => unsaved.set(before)
+}
+
+/** To be called after a profile was selected, with the note from before: who goes back has changed nothing. */
+export function noteSelection(
+  before: Unsaved | undefined,
+  kind: string,
+  { from, to }: { from: number; to: number },
+): void {
+  const note = unsaved.get()
+  if (!note || (before && !before.left)) return
+  const { [kind]: first = from, ...others } = before?.left ?? {}
+  const left = first === to ? others : { ...others, [kind]: first }
+  unsaved.set(Object.keys(left).length > 0 ? { ...note, left } : undefined)
 }
 
 /** To be called after `noteChange`, before the board resets the PID profile that it uses. */

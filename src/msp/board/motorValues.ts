@@ -24,7 +24,8 @@ export function motorStopValue(
 }
 
 /** The lowest speed at which a motor turns steadily; the idle is in percent. */
-export const motorSpinValue = (stopValue: number, motorIdle: number) => stopValue + motorIdle * 10
+export const motorSpinValue = (stopValue: number, motorIdle: number, minimumThrottle = 0) =>
+  Math.max(stopValue + motorIdle * 10, minimumThrottle)
 
 type Drive = Pick<
   FlightController,

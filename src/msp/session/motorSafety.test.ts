@@ -81,6 +81,19 @@ it('forgets a motor only when the stop that was answered is the last word', asyn
   expect(await orders()).toEqual([1000])
 })
 
+it('knows that motors stand still when the pilot has taken all of them back', async () => {
+  driveMotors([1300, 1200], 1000)
+  driveMotors([1000, 1200], 1000)
+  await orders()
+  expect(areMotorsForgotten()).toBe(true)
+  board.faults.silent = { codes: [setMotor], times: 1 }
+  driveMotors([1000, 1000], 1000)
+  await orders()
+  expect(areMotorsForgotten()).toBe(true)
+  await orders(200)
+  expect(areMotorsForgotten()).toBe(false)
+})
+
 it('changes settings only of motors that have stopped, and locks them until the restart', async () => {
   const send = vi.fn(() => mspHelper.command(MspCode.MSP_SET_MOTOR_CONFIG))
   const change = () => changeMotorSettings(1000, send)

@@ -34,6 +34,10 @@ let orders = 0
 /** Gives each motor its value, in place of all that were sent before. */
 export function driveMotors(values: readonly number[], stopValue: number): void {
   if (areMotorsLocked()) return
+  if (values.every((value) => value === stopValue)) {
+    void stopMotors(stopValue, values.length)
+    return
+  }
   orders++
   running.set(stopValue)
   void mspHelper.setMotors(values)

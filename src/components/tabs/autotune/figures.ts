@@ -42,9 +42,9 @@ const sliderLabels: Record<(typeof proposedSliders)[number][0], TextKeyWith> = {
   slider_dterm_filter_multiplier: 'autotuneSliderDTermFilter',
 }
 
-export const sliders = proposedSliders.map(([key, header]) => ({
+export const sliders = proposedSliders.map(([key, , name]) => ({
   key,
-  header,
+  name,
   label: sliderLabels[key],
 }))
 

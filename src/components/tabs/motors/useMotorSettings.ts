@@ -1,6 +1,7 @@
 import { computed, ref, watch } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { motorSpinValue, protocolKind, readMotorStopValue } from '@/msp/board/motorValues'
+import { API_VERSION_1_47 } from '@/msp/board/versions'
 import { changeMotorSettings } from '@/msp/session/motorSafety'
 import { useFeaturePort } from '../shared/featurePort'
 import { useSettingsTab } from '../shared/useSettingsTab'
@@ -29,7 +30,15 @@ export function useMotorSettings() {
   const { settings } = tab
 
   const kind = computed(() => protocolKind(settings.value.output.fast_pwm_protocol))
-  const spinValue = computed(() => motorSpinValue(stopValue.value, settings.value.output.motorIdle))
+  const spinValue = computed(() => {
+    const { output, motor, features } = settings.value
+    // Older boards know no idle in percent for analog ESCs.
+    const hasMinimum =
+      kind.value === 'analog' &&
+      !features?.isEnabled('3D') &&
+      !board.isApiVersionSupported(API_VERSION_1_47)
+    return motorSpinValue(stopValue.value, output.motorIdle, hasMinimum ? motor.minthrottle : 0)
+  })
 
   /** Whether the dynamic notch shall follow is asked when that makes a difference. */
   const isNotchAsked = ref(false)

@@ -278,6 +278,24 @@ it.each([
   },
 )
 
+it.each<[string, boolean, (tab: ReturnType<typeof usePidTuning>) => Promise<unknown>]>([
+  ['only another profile was looked at', false, async () => {}],
+  ['one was copied meanwhile', true, (tab) => tab.copyTo('pid', 1, 2)],
+  ['the rate profile is another one, too', true, (tab) => tab.selectProfile('rate', 1)],
+])('back in the first profile, %s: to be saved is %s', async (_, isUnsaved, visit) => {
+  localStorage.clear()
+  useNavigationStore().activeTab = 'pid_tuning'
+  const { store, tab } = await openTab()
+  store.config.deviceIdentifier = 'one'
+  const hasChanges = () => tab.pidTuning.hasChanges || tab.frame.dirty
+  await tab.selectProfile('pid', 1)
+  await tab.selectProfile('pid', 2)
+  expect(hasChanges()).toBe(true)
+  await visit(tab)
+  await tab.selectProfile('pid', 0)
+  expect([hasChanges(), unsavedSettings() !== undefined]).toEqual([isUnsaved, isUnsaved])
+})
+
 it('copies a profile, and tells when the board refuses', async () => {
   const { board, tab, save, rollP, told } = await openTab()
   board.settings.read(112)[0] = 77

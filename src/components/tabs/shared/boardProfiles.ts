@@ -1,6 +1,6 @@
 import { reactive, watch } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
-import { noteChange } from '@/msp/board/memory'
+import { noteChange, noteSelection, unsavedSettings } from '@/msp/board/memory'
 import { MspCode } from '@/msp/protocol/codes'
 import { isMspCancelledError } from '@/msp/protocol/errors'
 import { useConnectionStore } from '@/shell/connection'
@@ -43,6 +43,8 @@ export function useBoardProfiles(...edited: ProfileKind[]) {
   /** Fails when the board stays with another one: what is saved next would end up there. */
   async function select(kind: ProfileKind, profile: number): Promise<void> {
     const { inUse, flag } = kinds[kind]
+    const before = unsavedSettings()
+    const from = onBoard(kind)
     try {
       // The demo board does as it is told, but does not answer.
       if (useConnectionStore().virtualMode) board.config[inUse] = profile
@@ -51,6 +53,7 @@ export function useBoardProfiles(...edited: ProfileKind[]) {
       if (onBoard(kind) !== profile) {
         throw new Error(`The flight controller stays with ${kind} profile ${onBoard(kind) + 1}`)
       }
+      noteSelection(before, kind, { from, to: profile })
     } catch (error) {
       throw withSaveFailureMessage(
         error,

@@ -10,7 +10,7 @@ import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
 import { isSame, type MagOffsets } from './magOffsets'
-import type { Vector } from './matrix'
+import { length, type Vector } from './matrix'
 
 const calibratingBit = 12
 
@@ -24,44 +24,72 @@ export const seemsCalibrating = (passed: number) =>
   passed < longestMs &&
   bitCheck(useFlightControllerStore().config.armingDisableFlags, calibratingBit)
 
+interface Former {
+  offsets: Vector
+  begunAt: number
+  /** The pilot wants them back. */
+  isCanceled?: boolean
+  /** What the board has had since, while the pilot has not chosen. */
+  found?: Vector | null
+}
 /** What a board had before a calibration of its own, until that has ended well or has been undone. */
-const former = createBoardNotes<{ offsets: Vector; begunAt: number }>('magOffsetsBefore')
+const notes = createBoardNotes<Former>('magOffsetsBefore')
 /** After so long, the board may have got its offsets from somebody else. */
 const staysMs = 600_000
 
 const warn = (text: TextKeyWith) => writeAppLog(i18n.getMessage(text), { failure: true })
 
 /**
- * The board's own calibration. Nothing stops it: when the pilot gives up, the board goes on for its half
- * minute, and keeps offsets from whatever it has felt by then. Only after that can the former ones come
- * back, at the latest when the pilot returns to the tab.
+ * The board's own calibration. Nothing stops it: whatever becomes of the tab and the link, the board goes
+ * on for its half minute, and keeps what it finds. After a cancel, the former offsets come back, at the
+ * latest when the pilot returns to the tab. Otherwise he may have turned the craft to the end, and chooses.
  */
 export function useBoardCalibration(offsets: MagOffsets) {
-  const isUndoing = ref(false)
-  /** Nothing when the board does not tell. */
-  const before = shallowRef<Vector | null>(null)
+  /** Nothing when the board does not tell its offsets. */
+  const former = shallowRef<Former>()
+  /** The board goes on by itself. */
+  const isLeft = ref(false)
   let begunAt = 0
   let isOver = false
 
-  function expectChange(known: Vector | null, ago = 0) {
-    before.value = known
+  const note = (next?: Former) => notes.set((former.value = next))
+  function expectChange(before?: Former, ago = 0) {
+    note(before)
     begunAt = performance.now() - ago
     offsets.known = null
     offsets.isChanging = true
   }
-  function finish() {
-    former.set()
-    offsets.isChanging = isUndoing.value = false
+  function finish(next?: Former) {
+    note(next)
+    offsets.isChanging = isLeft.value = false
+  }
+
+  const willRestore = computed(() => isLeft.value && former.value?.isCanceled === true)
+  const choice = computed(() => {
+    const { offsets: before, found, isCanceled } = former.value ?? {}
+    // The board may have got others since.
+    if (!before || !found || !offsets.known || !isSame(found, offsets.known)) return undefined
+    // Without any, the craft was not calibrated: nobody wants that back.
+    const isOpen = !isSame(found, before) && (isCanceled || length(before) > 0)
+    return isOpen ? { before, found } : undefined
+  })
+
+  /** Has the pilot judge what nobody followed. */
+  function offer(next?: Former) {
+    finish(next)
+    // The magnetometer is far down the tab.
+    if (choice.value) writeAppLog(i18n.getMessage('magOffsetsChoiceDesc'))
   }
 
   /** Gives whether the board has begun. When it is silent, nobody knows, and this fails. */
   async function begin(): Promise<boolean> {
-    former.set(offsets.known ? { offsets: offsets.known, begunAt: Date.now() } : undefined)
-    expectChange(offsets.known)
+    const [known, last] = [offsets.known, former.value]
+    const before = choice.value?.before ?? known
+    expectChange(before ? { offsets: before, begunAt: Date.now() } : undefined)
     const reply = await MSP.promise(MspCode.MSP_MAG_CALIBRATION)
     if (reply && !reply.unsupported) return true
-    offsets.known = before.value
-    finish()
+    offsets.known = known
+    finish(last)
     return false
   }
 
@@ -77,42 +105,55 @@ export function useBoardCalibration(offsets: MagOffsets) {
     }
   }
 
-  /** Does nothing when the board was not told to calibrate itself. */
-  async function undo() {
-    if (!offsets.isChanging || isUndoing.value) return
-    isUndoing.value = true
-    if (!before.value) warn('magCalibrationRunsOn')
+  /** Does nothing when the board has ended, or was left before. */
+  async function leave(isCanceled = false) {
+    if (!offsets.isChanging || isLeft.value) return
+    isLeft.value = true
+    if (former.value) note({ ...former.value, isCanceled })
+    else if (isCanceled) warn('magCalibrationRunsOn')
     while (!isOver && offsets.isChanging && !(await hasEnded())) await pause(1000)
-    if (isOver) return
-    // If that fails, the pilot is told, and can save them himself.
-    if (before.value && offsets.isChanging && (await offsets.restore(before.value)))
-      writeAppLog(i18n.getMessage('magCalibrationUndone'))
-    if (!isOver) finish()
+    if (isOver || !offsets.isChanging) return
+    if (former.value && isCanceled) {
+      // If that fails, the pilot is told, and can save them himself.
+      if (await offsets.restore(former.value.offsets))
+        writeAppLog(i18n.getMessage('magCalibrationUndone'))
+      if (!isOver) finish()
+    } else {
+      const found = await offsets.refresh()
+      if (!isOver) offer(former.value && { ...former.value, found })
+    }
   }
 
   onScopeDispose(() => {
     isOver = true
-    if (before.value && offsets.isChanging) warn('magCalibrationLeft')
-    else if (offsets.isChanging && !isUndoing.value) warn('magCalibrationRunsOn')
+    if (offsets.isChanging) warn(willRestore.value ? 'magCalibrationLeft' : 'magCalibrationRunsOn')
   })
 
   // Over half a save, nothing else can be saved.
-  const left = holdsHalfSave() ? undefined : former.get()
-  // The clock may have been put back since.
-  const ago = Math.max(0, Date.now() - (left?.begunAt ?? 0))
-  if (left && ago < staysMs) {
-    expectChange(left.offsets, ago)
-    void undo()
-  } else if (left) {
-    former.set()
-    if (offsets.known && !isSame(offsets.known, left.offsets)) warn('magCalibrationRunsOn')
+  const last = holdsHalfSave() ? undefined : notes.get()
+  if (last) {
+    // The clock may have been put back since.
+    const ago = Math.max(0, Date.now() - last.begunAt)
+    if (!last.found && ago < (last.isCanceled ? staysMs : longestMs)) {
+      expectChange(last, ago)
+      void leave(last.isCanceled)
+    } else {
+      offer({ ...last, found: last.found ?? offsets.known })
+    }
   }
 
   return {
     begin,
     finish,
-    undo,
+    leave,
+    isLeft,
     /** The board will get back what it had before. */
-    willRestore: computed(() => isUndoing.value && before.value !== null),
+    willRestore,
+    /** What the board had before, and what it has found while nobody followed it. */
+    choice,
+    async choose(which: 'before' | 'found') {
+      const { before } = choice.value ?? {}
+      if (which === 'found' || (before && (await offsets.restore(before)))) note()
+    },
   }
 }

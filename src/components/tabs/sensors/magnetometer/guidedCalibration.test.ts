@@ -263,6 +263,21 @@ it.each<[string, Position, looksRight: boolean]>([
   },
 )
 
+it('judges the samples anew when another place is found', async () => {
+  const { guide, local, ...sensors } = await openSensors({ gps: false })
+  told.network = { lat: -here.lat, lon: here.lon }
+  await calibrate({ guide, local, ...sensors })
+  expect([guide.misfit !== undefined, guide.result]).toEqual([true, null])
+  told.device = here
+  await settled(local.detect())
+  await vi.advanceTimersByTimeAsync(100)
+  expect([guide.misfit, guide.result?.place.source]).toEqual([undefined, 'device'])
+  delete told.device
+  await settled(local.detect())
+  await vi.advanceTimersByTimeAsync(100)
+  expect([guide.misfit !== undefined, guide.result]).toEqual([true, null])
+})
+
 it('goes only by the board alignment that the flight controller has', async () => {
   const sensors = await openSensors()
   const { board, guide, tab, calibration } = sensors

@@ -18,6 +18,9 @@ async function readMagOffsets(): Promise<Vector | null> {
   return x === undefined || y === undefined || z === undefined ? null : { x, y, z }
 }
 
+/** Kept together, so that each stands where it belongs also in texts from right to left. */
+export const listOffsets = ({ x, y, z }: Vector) => `\u2066${x}, ${y}, ${z}\u2069`
+
 export const isSame = (a: Vector, b: Vector) => a.x === b.x && a.y === b.y && a.z === b.z
 
 function rounded(offsets: Vector): Vector {

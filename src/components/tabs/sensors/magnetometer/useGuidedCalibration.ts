@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { holdsHalfSave } from '@/msp/board/memory'
 import { MspCode } from '@/msp/protocol/codes'
@@ -162,6 +162,12 @@ export function useGuidedCalibration(surroundings: Surroundings) {
     isComputing.value = false
   }
 
+  // Whatever was found belongs to the place before.
+  watch(
+    () => local.place,
+    (place) => place && (result.value || misfit.value) && compute(place),
+  )
+
   function correctPlace() {
     local.askForPosition({ confirmText: t('magCalibrationFullCompute'), then: compute })
   }
@@ -188,8 +194,13 @@ export function useGuidedCalibration(surroundings: Surroundings) {
       declination: keepsDeclination.value ? toTenths(place.field.declination) : undefined,
       offsets,
     }
-    if (await save(found)) writeAppLog(i18n.getMessage('magCalibrationFullApplied'))
-    else writeAppLog(i18n.getMessage('magCalibrationSaveError'), { failure: true })
+    if (await save(found)) {
+      // Nobody needs what the board had before, or has found by itself.
+      void calibration.choose('found')
+      writeAppLog(i18n.getMessage('magCalibrationFullApplied'))
+    } else {
+      writeAppLog(i18n.getMessage('magCalibrationSaveError'), { failure: true })
+    }
   }
 
   async function copyCommands() {

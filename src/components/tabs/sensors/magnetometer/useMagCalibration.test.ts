@@ -153,7 +153,7 @@ async function comeBack({ offsets }: Sensors) {
   await offsets.load()
   const scope = effectScope()
   onTestFinished(() => scope.stop())
-  scope.run(() => useMagCalibration(offsets, () => {}))
+  return scope.run(() => useMagCalibration(offsets, () => {}))
 }
 
 it.each<[string, Partial<Options>, (sensors: Sensors) => unknown]>([
@@ -190,9 +190,10 @@ it.each<[string, Partial<Options>, (sensors: Sensors) => unknown]>([
     },
   ],
   [
-    'leaving the tab and coming back',
+    'a cancel, a lost link and another visit',
     {},
     async (all) => {
+      all.calibration.cancel()
       all.scope.stop()
       expect(useLogStore().entries.at(-1)?.message).toBe('magCalibrationLeft')
       await all.wait(10_000)
@@ -217,6 +218,84 @@ it.each<[string, Partial<Options>, (sensors: Sensors) => unknown]>([
   expect(offsets).toMatchObject({ known: before, isChanging: false })
 })
 
+const { hardIron } = compass
+it.each<[string, (sensors: Sensors) => Promise<Sensors['calibration'] | undefined>]>([
+  [
+    'leaving the tab',
+    async (all) => {
+      await all.calibration.start('quick')
+      all.scope.stop()
+      expect(useLogStore().entries.at(-1)?.message).toBe('magCalibrationRunsOn')
+      await all.wait(10_000)
+      return comeBack(all)
+    },
+  ],
+  [
+    'turning a craft whose board never tells that it calibrates',
+    async ({ board, calibration, wait }) => {
+      board.on('request', ({ code }) => code === 150 && showCalibrating(board, false))
+      await calibration.start('quick')
+      await wait(35_000)
+      board.options.attitude = () => tumbling(0)
+      await wait(32_000)
+      expect(calibration.errorKey).toBe('magCalibrationNoMovement')
+      // Closes the failure.
+      calibration.reset()
+      return calibration
+    },
+  ],
+])('lets the pilot choose between the offsets after %s', async (_, go) => {
+  const all = await withBoard()
+  const { board, offsets, wait } = all
+  board.settings.read(126)[2] = 1 // CW 0°
+  Object.assign(board.store.config, { deviceIdentifier: 'choice', activeSensors: 0xff })
+  const later = await go(all)
+  await wait(60_000)
+  expect(offsets.known).toEqual(hardIron)
+  expect(later?.choice).toEqual({ before, found: hardIron })
+
+  // Who does not choose is asked again, and a new calibration changes nothing of that.
+  const last = await comeBack(all)
+  await last?.start('quick')
+  last?.cancel()
+  await wait(60_000)
+  expect([offsets.known, last?.choice]).toEqual([before, undefined])
+  expect((await comeBack(all))?.choice).toBeUndefined()
+})
+
+it.each(['before', 'found'] as const)('goes on with the offsets %s', async (which) => {
+  const all = await withBoard()
+  const { board, calibration, offsets, scope, wait } = all
+  board.settings.read(126)[2] = 1
+  Object.assign(board.store.config, { deviceIdentifier: which, activeSensors: 0xff })
+  await calibration.start('quick')
+  scope.stop()
+  await wait(60_000)
+  const later = await comeBack(all)
+  void later?.choose(which)
+  await wait(1000)
+  const { x, y, z } = { before, found: hardIron }[which]
+  expect(boardOffsets(board)).toEqual([
+    [x, y, z],
+    [x, y, z],
+  ])
+  expect([offsets.known, later?.choice]).toEqual([{ x, y, z }, undefined])
+  expect((await comeBack(all))?.choice).toBeUndefined()
+})
+
+it('does not offer to go back to no calibration at all', async () => {
+  const all = await withBoard()
+  const { board, calibration, offsets, scope, wait } = all
+  board.settings.read('mag_calibration').fill(0)
+  Object.assign(board.store.config, { deviceIdentifier: 'new', activeSensors: 0xff })
+  await calibration.start('quick')
+  scope.stop()
+  const later = await comeBack(all)
+  await wait(60_000)
+  expect(offsets.known?.x).not.toBe(0)
+  expect(later?.choice).toBeUndefined()
+})
+
 it('leaves alone what was given to the board long after a calibration that was left', async () => {
   const all = await withBoard()
   const { board, calibration, offsets, scope, wait } = all
@@ -226,7 +305,7 @@ it('leaves alone what was given to the board long after a calibration that was l
   await wait(3_600_000)
   board.settings.read('mag_calibration').set([1, 0, 2, 0, 3, 0])
   await comeBack(all)
-  expect(useLogStore().entries.at(-1)?.message).toBe('magCalibrationRunsOn')
+  expect(useLogStore().entries.at(-1)?.message).toBe('magOffsetsChoiceDesc')
   await wait(60_000)
   expect(offsets.known).toEqual({ x: 1, y: 2, z: 3 })
   expect(board.commands).not.toContainEqual(expect.stringMatching('^set'))

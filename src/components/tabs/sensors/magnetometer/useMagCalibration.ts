@@ -89,8 +89,8 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
   function end(next: Phase) {
     stop()
     phase.value = next
-    if (next === 'complete') ownCalibration.finish()
-    else void ownCalibration.undo()
+    // A board that was seen to calibrate a craft that lay still has found nothing.
+    void ownCalibration.leave(next === 'idle' || boardBeganAt !== undefined)
   }
   function fail(key: TextKeyWith) {
     errorKey.value = key
@@ -143,6 +143,7 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
       boardBeganAt ??= now
       if (phase.value === 'waiting') phase.value = 'collecting'
     } else if (boardBeganAt !== undefined) {
+      ownCalibration.finish()
       void complete()
       onBoardDone()
     }
@@ -211,7 +212,10 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     isUnderWay,
     mode,
     isStarting,
+    isLeft: ownCalibration.isLeft,
     willRestore: ownCalibration.willRestore,
+    choice: ownCalibration.choice,
+    choose: ownCalibration.choose,
     errorKey,
     sampleCount,
     /** Those at this moment, oldest first. */
