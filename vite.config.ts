@@ -4,6 +4,7 @@ import ui from '@nuxt/ui/vite'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import packageFile from './package.json' with { type: 'json' }
+import { license, otherLicenses } from './scripts/licenses.js'
 import { offlineStart } from './scripts/offline.js'
 import { osdFonts } from './scripts/osd-fonts.js'
 import { textTypes } from './scripts/texts.js'
@@ -29,6 +30,7 @@ export default defineConfig({
     __REVISION__: JSON.stringify(process.env.REVISION ?? revision()),
   },
   build: {
+    license,
     rolldownOptions: {
       input: ['index.html', 'log-window.html', 'receiver-msp.html'],
       // What a start needs, room by room: as a hundred small files, it took half as long again.
@@ -103,6 +105,7 @@ export default defineConfig({
       components: { dirs: [], dts: '.nuxt-ui/components.d.ts' },
       icon: { clientBundle: { scan: { globInclude: ['src/**/*.{vue,ts}'] } } },
     }),
+    otherLicenses(),
     offlineStart(),
   ],
   test: {

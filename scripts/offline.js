@@ -32,7 +32,7 @@ export const offlineStart = () =>
     workbox: {
       globPatterns: ['**/*'],
       // English and one font of the OSD are always there; the others are kept when they are first used.
-      globIgnores: ['locales/!(en)/**', 'resources/osd/2/!(default).mcm'],
+      globIgnores: ['locales/!(en)/**', 'resources/osd/2/!(default).mcm', 'licenses.md'],
       runtimeCaching: [
         {
           urlPattern: /\/locales\/[^/]+\/messages\.json$/,

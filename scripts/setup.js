@@ -27,9 +27,10 @@ const stop = (reason) => {
   process.exit(1)
 }
 
-if (Number(process.versions.node.split('.')[0]) < 20) {
-  stop(`Node.js 20 or newer is needed; this is ${process.version}.`)
-}
+// Vite names them so.
+const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
+const isSupported = major === 20 ? minor >= 19 : major === 22 ? minor >= 12 : major > 22
+if (!isSupported) stop(`Node.js 20.19, 22.12 or newer is needed; this is ${process.version}.`)
 
 // npm keeps its own list of what it has installed.
 const installed = lockedPackages('node_modules/.package-lock.json')

@@ -51,3 +51,13 @@ it('tells what a poll repeats once, and nothing beside the open log', async () =
       .slice(-2),
   ).toEqual([true, true])
 })
+
+it('reads out what answers the pilot, also what it does not show', async () => {
+  const { spoken, openLog } = await start()
+  openLog()
+  for (const quiet of [true, false, false]) writeAppLog('Saved', { quiet, spoken: true })
+  writeAppLog('A detail', { quiet: true })
+  expect(spoken.value.map(({ message }) => message)).toEqual(['Saved', 'Saved', 'Saved'])
+  vi.advanceTimersByTime(4000)
+  expect(spoken.value).toEqual([])
+})

@@ -14,13 +14,21 @@ export function useLogNews() {
   const log = useLogStore()
   const navigation = useNavigationStore()
   const lines = shallowRef<LogEntry[]>([])
+  /** For screen readers, also of what is quiet, repeated or told by the open log. */
+  const spoken = shallowRef<LogEntry[]>([])
   let lastMessage = ''
 
   function forget(line: LogEntry) {
     if (lines.value.includes(line)) lines.value = lines.value.filter((one) => one !== line)
   }
 
+  function speak(line: LogEntry) {
+    spoken.value = [...spoken.value, line]
+    setTimeout(() => (spoken.value = spoken.value.filter((one) => one !== line)), newsTime)
+  }
+
   function show(line: LogEntry) {
+    if (line.spoken) speak(line)
     if (line.quiet) return
     // What a poll finds again and again is news only once.
     const isNews = line.failure || line.message !== lastMessage
@@ -48,5 +56,5 @@ export function useLogNews() {
     lines.value = []
     navigation.logPanelOpen = true
   }
-  return { lines, openLog }
+  return { lines, spoken, openLog }
 }

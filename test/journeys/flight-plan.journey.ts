@@ -111,6 +111,33 @@ test('an untouched waypoint keeps its altitude, whatever the units', async ({ pa
   await expect(items(page)).toContainText('123ft AMSL')
 })
 
+test('a comma becomes a decimal point, or is refused', async ({ page, services }) => {
+  void services
+  await openPlan(page, plan({}))
+  await press(page, 'Edit')
+  for (const [name, typed, value, isRefused] of [
+    ['Longitude', '8,5', '8.5', false],
+    ['Longitude', '.7', '.7', false],
+    ['Longitude', ',5', '.5', false],
+    // No longitude has thousands, but an altitude may.
+    ['Longitude', '-8,123', '-8.123', false],
+    ['Altitude', '1,300', '1.300', true],
+    ['Altitude', '1,300.5', '1.3005', true],
+    ['Altitude', '1300', '1300', false],
+  ] as const) {
+    const field = page.getByRole('spinbutton', { name })
+    await field.press('Control+A')
+    await field.pressSequentially(typed)
+    expect([typed, await field.inputValue()]).toEqual([typed, value])
+    await expect(page.locator('[aria-invalid="true"]')).toHaveCount(isRefused ? 1 : 0)
+  }
+  // What a map gives in one piece is no number.
+  await page.getByRole('spinbutton', { name: 'Latitude' }).press('Control+A')
+  await page.keyboard.insertText('47.49, 19.04')
+  await press(page, 'Apply')
+  await expect(items(page)).toContainText('46.200000°, -8.123000°1300ft AMSL')
+})
+
 test('the board keeps a plan, and gives it back', async ({ page, makeBoard, services }) => {
   void services
   const board = await makeBoard()
@@ -131,6 +158,7 @@ test('the board keeps a plan, and gives it back', async ({ page, makeBoard, serv
     'waypoint clear',
     'waypoint insert 0 46.2000000 6.1500000 12192 376 HOLD 900 ORBIT',
     'waypoint insert 1 46.2000000 6.1500000 12192 514 DELAY 1200 ORBIT',
+    'waypoint list',
   ])
 
   // It is back, and so is the question.
@@ -146,6 +174,22 @@ test('the board keeps a plan, and gives it back', async ({ page, makeBoard, serv
   await press(page, 'Flight Plan')
   await expect(steps(page)).toHaveCount(2)
   expect(await tellPlan(page)).toBe(before)
+})
+
+test('old firmware, which takes no plan, is not asked for one', async ({
+  page,
+  makeBoard,
+  services,
+}) => {
+  void services
+  const board = await makeBoard({ api: '1.44', firmware: '4.3.2' })
+  await openTab(page, board, 'flight_plan', { expertMode: true })
+  await expect(page.getByText('Elevation profile').first()).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Load', exact: true })).toBeDisabled()
+  await press(page, 'Add a waypoint')
+  await press(page, 'Add')
+  await expect(steps(page)).toHaveCount(1)
+  expect(board.commands).toEqual([])
 })
 
 test('what changes while a plan is saved does not pass for saved', async ({

@@ -59,6 +59,28 @@ test('each value has its place on the board', async ({ page, makeBoard }) => {
   expect.soft(changes()).toEqual([['12294/11', 4, 102]])
 })
 
+test('the voltages of another battery can be entered from top to bottom', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  await openTab(page, board, 'power')
+  for (const voltages of [
+    ['2.5', '4.2', '2.8'],
+    // The minimum lies above the old warning until the new one is there.
+    ['3.3', '4.35', '3.5'],
+  ]) {
+    const fields = ['Minimum', 'Maximum', 'Warning'].map((name) =>
+      page.getByRole('spinbutton', { name: `${name} per cell` }),
+    )
+    for (const [i, field] of fields.entries()) await field.fill(voltages[i] ?? '')
+    await save(page, board)
+    expect(await Promise.all(fields.map((field) => field.inputValue()))).toEqual(voltages)
+  }
+  const cells = Buffer.from(board.settings.stored[32] ?? [])
+  expect([7, 9, 11].map((at) => cells.readUInt16LE(at))).toEqual([330, 435, 350])
+})
+
 test('a scale follows from what the pilot has measured, if he wants it', async ({
   page,
   makeBoard,

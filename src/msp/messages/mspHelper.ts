@@ -158,7 +158,7 @@ export function createMspHelper(
         throw isSent && !(error instanceof MspRefusal) ? new UnconfirmedSaveError(error) : error
       }
       console.info('Configuration saved to EEPROM')
-      writeAppLog(i18n.getMessage('configurationEepromSaved'))
+      writeAppLog(i18n.getMessage('configurationEepromSaved'), { spoken: true })
     },
   }
 }

@@ -147,8 +147,9 @@ async function closeTransport() {
 }
 
 function tellClosed(clean: unknown) {
-  const text = clean === false ? 'serialPortClosedFail' : 'serialPortClosedOk'
-  writeAppLog(i18n.getMessage(text), { failure: clean === false, quiet: clean !== false })
+  const hasClosed = clean !== false
+  const text = hasClosed ? 'serialPortClosedOk' : 'serialPortClosedFail'
+  writeAppLog(i18n.getMessage(text), { failure: !hasClosed, quiet: hasClosed, spoken: hasClosed })
 }
 
 export async function closeLink(): Promise<void> {

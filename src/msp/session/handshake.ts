@@ -320,7 +320,8 @@ export function startHandshake(): void {
     return
   }
   lifecycle.setPhase('HANDSHAKING')
-  tell('serialPortOpened', connection.connectedTo || '')
+  const opened = i18n.getMessage('serialPortOpened', connection.connectedTo || '')
+  writeAppLog(opened, { quiet: true, spoken: true })
   board.resetState()
   MSP.listen(process_data)
   MSP.onTimeout = closeDeadLink

@@ -25,8 +25,10 @@ const selectedLanguage = shallowRef<LanguageChoice | ''>('')
 const readPlain = (value: string) => value
 
 /** A text for a place that shows text: a title, a label, an attribute. Values go in as they are. */
-export function t<K extends TextKey>(key: K, ...values: ValuesOf<K>): string {
-  return translator.value.fill(key, values[0] as Values | undefined, readPlain)
+export function t(key: TextKeyWith): string
+export function t<K extends TextKey>(key: K, ...values: ValuesOf<K>): string
+export function t(key: TextKey, values?: Values): string {
+  return translator.value.fill(key, values, readPlain)
 }
 
 function getSystemLocale(): LanguageCode {

@@ -2,14 +2,20 @@ import { defineStore, getActivePinia } from 'pinia'
 import { shallowRef, triggerRef } from 'vue'
 import { sanitize } from '../safeHtml'
 
-export interface LogEntry {
-  id: number
-  timestamp: string
-  message: string
+/** How much a line matters, and to whom. */
+interface Weight {
   /** What the pilot wanted has not happened. */
   failure?: boolean
   /** Of use only to whoever reads the log. */
   quiet?: boolean
+  /** It answers what the pilot did: whoever can't see that is told, wherever the line shows. */
+  spoken?: boolean
+}
+
+export interface LogEntry extends Weight {
+  id: number
+  timestamp: string
+  message: string
 }
 
 const capacity = 1000
@@ -34,9 +40,9 @@ export const useLogStore = defineStore('log', () => {
     triggerRef(entries)
   }
 
-  function add(message: string, failure = false, quiet = false) {
+  function add(message: string, weight: Weight = {}) {
     const id = (entries.value.at(-1)?.id ?? 0) + 1
-    append({ id, timestamp: timestamp(), message, failure, quiet })
+    append({ id, timestamp: timestamp(), message, ...weight })
   }
 
   function clear() {
@@ -50,6 +56,6 @@ export const useLogStore = defineStore('log', () => {
  * Tells the pilot something, in the status log. The message may hold HTML. Where the log is closed it
  * comes into view for a moment, a failure for longer, and what is quiet not at all.
  */
-export function writeAppLog(message: string, { failure = false, quiet = false } = {}): void {
-  if (getActivePinia()) useLogStore().add(message, failure, quiet)
+export function writeAppLog(message: string, weight?: Weight): void {
+  if (getActivePinia()) useLogStore().add(message, weight)
 }

@@ -10,12 +10,12 @@ function read(text: string) {
   return entry > highest.value ? { refusal: 'too much' } : { value: entry }
 }
 /** Types as a pilot does, sign by sign, and leaves the field. */
-async function enter(text: string) {
+async function enter(text: string, field = entry) {
   for (let length = 1; length <= text.length; length++) {
-    entry.type(text.slice(0, length))
+    field.type(text.slice(0, length))
     await nextTick()
   }
-  entry.settle()
+  field.settle()
   await nextTick()
 }
 
@@ -42,10 +42,23 @@ it('takes what it can, and leaves the rest as typed', async () => {
 it.each<[string, () => void]>([
   ['the same value is read anew', dropRefusedEntries],
   ['another value is read', () => (value.value = 20)],
-  ['other limits allow it, as nobody saved it', () => (highest.value = 100)],
+  ['another value comes with limits that allow it', () => (highest.value = value.value = 100)],
 ])('drops a refused entry when %s', async (_, change) => {
   await enter('99')
   change()
   await nextTick()
   expect([entry.typed.value, hasRefusedEntry()]).toEqual([undefined, false])
+})
+
+it('takes a refused entry once other limits allow it', async () => {
+  await enter('99')
+  // The limit has a field of its own, where a slip that is put right counts for nothing.
+  const limit = scope.run(() => useEntry(highest, (text) => ({ value: Number(text) })))
+  limit?.type('950')
+  await nextTick()
+  expect([value.value, hasRefusedEntry()]).toEqual([45, true])
+  await enter('95', limit)
+  expect([value.value, entry.typed.value, hasRefusedEntry()]).toEqual([45, '99', true])
+  await enter('100', limit)
+  expect([value.value, entry.typed.value, hasRefusedEntry()]).toEqual([99, undefined, false])
 })

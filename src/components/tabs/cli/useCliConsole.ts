@@ -174,6 +174,9 @@ export function useCliConsole() {
     commandInput.value = ''
   }
 
+  /** An Escape that had no list to close lets the next Tab leave the field, as elsewhere. */
+  let hasEscaped = false
+
   const keys: Record<string, (event: KeyboardEvent) => unknown> = {
     Escape: (event) => {
       if (completion.state.visible) event.stopPropagation()
@@ -213,7 +216,11 @@ export function useCliConsole() {
     clearHistory,
     handleCommandKeyDown(event: KeyboardEvent) {
       // Half of a letter that is being composed is no command.
-      if (!event.isComposing && event.keyCode !== 229) void keys[event.key]?.(event)
+      if (event.isComposing || event.keyCode === 229) return
+      const isLeaving = event.key === 'Tab' && (event.shiftKey || hasEscaped)
+      hasEscaped = event.key === 'Escape' && !completion.state.visible
+      if (isLeaving) completion.hide()
+      else void keys[event.key]?.(event)
     },
   }
 }

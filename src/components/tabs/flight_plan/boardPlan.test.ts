@@ -30,13 +30,32 @@ const latitudes = async () => (await readBoardPlan()).map(({ latitude }) => lati
 
 it.each([
   ['a waypoint', 3],
-  ['the save', 5],
+  ['the save', 6],
 ])('puts the old plan back when the board refuses %s', async (_, after) => {
   const { board, write } = await openBoard()
   board.faults.cliError = { after, times: 1 }
   expect(await write(3, 4, 5)).toBe('failed')
   expect([await latitudes(), holdsHalfSave()]).toEqual([[1, 2], false])
 })
+
+it.each([
+  { times: 1, outcome: 'saved', held: [3, 4] },
+  { times: 2, outcome: 'failed', held: [1, 2] },
+])(
+  'lets no plan be stored that was damaged $times times on its way',
+  async ({ times, outcome, held }) => {
+    const { board, write } = await openBoard()
+    const { live } = board.settings
+    vi.spyOn(board.commands, 'push').mockImplementation((line) => {
+      const plan = Buffer.from(live.waypoints ?? []).toString()
+      const isDamaged = line === 'waypoint list' && plan.includes(' 4.0000000') && times-- > 0
+      if (isDamaged) live.waypoints = Buffer.from(plan.replace(' 4.0000000', ' 1.0000000'))
+      return 0
+    })
+    expect(await write(3, 4)).toBe(outcome)
+    expect([await latitudes(), holdsHalfSave()]).toEqual([held, false])
+  },
+)
 
 it('lets no tab store half a plan when the board falls silent', async () => {
   const { board, write } = await openBoard()

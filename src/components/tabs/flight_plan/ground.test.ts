@@ -11,16 +11,18 @@ vi.mock('@/shell/pause', () => ({ pause: () => Promise.resolve() }))
 const metre = 180 / Math.PI / 6_371_000
 const at = (metres: number, more = {}) => createWaypoint({ latitude: metres * metre, ...more })
 
-/** The elevation of a place is its latitude in metres, divided by 10. */
+/** In metres, by how far north a place lies. */
+let elevationAt: (north: number) => number
 const asked: number[] = []
 let known = Infinity
 beforeEach(() => {
+  elevationAt = (north) => north / 10
   asked.length = 0
   known = Infinity
   vi.stubGlobal('fetch', (_: string, { body }: { body: string }) => {
     const { locations } = JSON.parse(body) as { locations: { latitude: number }[] }
     asked.push(locations.length)
-    const results = locations.map(({ latitude }) => ({ elevation: latitude / metre / 10 }))
+    const results = locations.map(({ latitude }) => ({ elevation: elevationAt(latitude / metre) }))
     return Promise.resolve(Response.json({ results: results.slice(0, known) }))
   })
 })
@@ -40,11 +42,30 @@ it('knows where a route runs into the ground', async () => {
   const lowest = async (first: number, last: number, type = 'flyover') => {
     const plan = [at(0, { altitude: first }), at(10_000, { altitude: last, type })]
     const samples = await lookUp(legsOf(plan))
-    return Math.min(...samples.map(({ altitude, elevation }) => altitude - elevation))
+    return Math.min(...samples.map(({ limit, elevation }) => limit - elevation))
   }
   expect(await lowest(400, 3300)).toBe(19)
   expect(await lowest(400, 400)).toBe(400 - 3281)
-  expect(await lowest(400, 3270, 'land'), 'a landing').toBe(0)
+  expect(await lowest(400, 3270, 'land'), 'a landing').toBe(33)
+})
+
+it.each([
+  // The straight way home is 6 m above the ground there, and 9 m of it do no harm.
+  { rise: 14, north: 100, isHit: false },
+  { rise: 17, north: 100, isHit: true },
+  // Near the turn, it is 57 m above the ground.
+  { rise: 56, north: 950, isHit: false },
+  { rise: 59, north: 950, isHit: true },
+])('flies out and home over a rise of $rise m, $north m away', async ({ rise, north, isHit }) => {
+  elevationAt = (place) => (Math.abs(place - north) < 25 ? 100 + rise : 100)
+  const home = { altitude: 0 }
+  const plan = [
+    at(0, { ...home, type: 'takeoff' }),
+    at(1000, { altitude: 160 * 3.28084 }),
+    at(0, { ...home, type: 'land' }),
+  ]
+  const samples = await createLookup()(legsOf(plan))
+  expect(samples.some(({ elevation, limit }) => elevation > limit)).toBe(isHit)
 })
 
 it('asks only for the legs that are new or have moved', async () => {

@@ -16,8 +16,8 @@ interface Ground {
   elevation: number
 }
 export interface GroundSample extends Ground {
-  /** How high the craft is to fly there, in whole feet. */
-  altitude: number
+  /** How high the ground may be there, in whole feet. */
+  limit: number
 }
 
 /** The service takes so many places at a time, and wants a rest in between. */
@@ -58,18 +58,26 @@ async function askElevations(places: readonly Place[], signal: AbortSignal): Pro
   })
 }
 
-/** A craft takes off from the ground and lands there, however exactly plan and service tell where that is. */
-const altitudeAt = ({ type, altitude }: Waypoint, ground = altitude) =>
-  type === 'land' || type === 'takeoff' ? Math.max(altitude, ground) : altitude
+/** In metres. Nobody climbs or lands along one straight line, so near its foot a bump does no harm. */
+const bump = 10
 
-/** Adds how high the craft is on the straight way from one waypoint to the next. */
-function addAltitudes({ from, to, length, start }: Leg, samples: readonly Ground[]) {
-  const first = altitudeAt(from, samples[0]?.elevation)
-  const rise = altitudeAt(to, samples.at(-1)?.elevation) - first
+/**
+ * How high the ground may be at a waypoint. A craft takes off from it and lands there, however exactly
+ * plan and service tell where that is.
+ */
+const limitAt = ({ type, altitude }: Waypoint, ground = altitude) =>
+  type === 'land' || type === 'takeoff'
+    ? Math.max(altitude, ground) + bump * FEET_PER_METRE
+    : altitude
+
+/** Adds how high the ground may be along the straight way from one waypoint to the next. */
+function addLimits({ from, to, length, start }: Leg, samples: readonly Ground[]) {
+  const first = limitAt(from, samples[0]?.elevation)
+  const rise = limitAt(to, samples.at(-1)?.elevation) - first
   return samples.map(({ distance, elevation }) => ({
     distance: start + distance,
     elevation,
-    altitude: Math.round(first + rise * (distance / (length || 1))),
+    limit: Math.round(first + rise * (distance / (length || 1))),
   }))
 }
 
@@ -111,6 +119,6 @@ export function createGroundLookup(signal: AbortSignal) {
     if (unknown.length > 0 && !(addresses.ground && isOnlineAndUnmetered()))
       throw new Error('The network is switched off')
     await ask(unknown)
-    return legs.flatMap((leg) => addAltitudes(leg, known.get(keyOf(leg))?.samples ?? []))
+    return legs.flatMap((leg) => addLimits(leg, known.get(keyOf(leg))?.samples ?? []))
   }
 }

@@ -2,7 +2,8 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { findStartPlace } from './startPlace'
 
 const lookupIpLocation = vi.hoisted(() => vi.fn())
-vi.mock('../shared/ipLocation', () => ({ lookupIpLocation }))
+const hasDeclinedIpGeolocation = vi.hoisted(() => vi.fn())
+vi.mock('../shared/ipLocation', () => ({ hasDeclinedIpGeolocation, lookupIpLocation }))
 vi.useFakeTimers()
 
 type Locate = Geolocation['getCurrentPosition']
@@ -19,7 +20,7 @@ it.each<[string, Locate | undefined, number]>([
   ['has no such thing', undefined, 47.37],
 ])('finds a place when the browser %s', async (_, getCurrentPosition, latitude) => {
   vi.stubGlobal('navigator', { geolocation: getCurrentPosition && { getCurrentPosition } })
-  const place = findStartPlace()
+  const place = findStartPlace(() => undefined)
   await vi.advanceTimersByTimeAsync(15_000)
   expect((await place).latitude).toBe(latitude)
 })
@@ -27,5 +28,15 @@ it.each<[string, Locate | undefined, number]>([
 it('starts somewhere when nobody tells where', async () => {
   vi.stubGlobal('navigator', {})
   lookupIpLocation.mockResolvedValue(null)
-  expect(await findStartPlace()).toEqual({ latitude: -33.8523, longitude: 151.2108 })
+  expect(await findStartPlace(() => undefined)).toEqual({ latitude: -33.8523, longitude: 151.2108 })
+})
+
+it('asks the pilot only when that may help, and not again after a no', async () => {
+  vi.stubGlobal('navigator', {})
+  lookupIpLocation.mockClear()
+  expect(await findStartPlace(() => here)).toEqual(here)
+  expect(lookupIpLocation).not.toHaveBeenCalled()
+  hasDeclinedIpGeolocation.mockReturnValue(true)
+  await findStartPlace(() => undefined)
+  expect(lookupIpLocation).toHaveBeenCalledWith(false)
 })

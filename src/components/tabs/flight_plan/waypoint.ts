@@ -149,3 +149,11 @@ export function fromCommand(line: string, order: number): Waypoint | undefined {
     throw new Error(`The board's waypoint makes no sense: "${line}"`)
   return waypoint
 }
+
+/** Whether two waypoints mean the same to the board. Of seven decimals, the last may suffer there. */
+export const isSameWaypoint = (one: Waypoint, other?: Waypoint): boolean =>
+  one.type === other?.type &&
+  waypointTypes[one.type].fields.every(
+    (field) =>
+      one[field] === other[field] || Math.abs(Number(one[field]) - Number(other[field])) < 0.000001,
+  )

@@ -51,6 +51,23 @@ it.each([
   },
 )
 
+it.each([
+  { offset: 0, measured: 12.5, expected: 500 },
+  { offset: 2000, measured: 12, expected: 500 },
+  { offset: 10_000, measured: 12.5, expected: undefined },
+  { offset: 2000, measured: 0, expected: undefined },
+])(
+  '$measured A, read as 10 A by a virtual meter with the offset $offset mA',
+  ({ offset, measured, expected }) => {
+    const board = makeBoard()
+    board.batteryConfig.currentMeterSource = 2
+    board.currentMeters = [{ id: 80, mAhDrawn: 0, amperage: 10 }]
+    board.currentMeterConfigs = [{ id: 80, sensorType: 2, scale: 400, offset }]
+    const { battery } = readSettings(board)
+    expect(calibrate(board, battery, { voltage: 0, current: measured }).current).toBe(expected)
+  },
+)
+
 it('works out the scales beyond what the message of a single meter can tell', () => {
   const board = makeBoard()
   Object.assign(board.batteryState, { voltage: 33.6, amperage: 80 })

@@ -4,6 +4,9 @@ import type { PowerSettings } from './powerData'
 
 /** What the pilot has measured tells by how much the board's own readings are off. */
 
+/** The number of the meter that has no sensor, and goes by the throttle. */
+const virtualMeter = 80
+
 /** A scale is missing where nothing has been measured, or nothing sensible. */
 export interface Scales {
   voltage?: number
@@ -16,15 +19,20 @@ export function voltageScale(scale: number, reading: number, measured: number): 
   return result >= 10 && result <= 255 ? result : undefined
 }
 
-/** Amperes. The offset is part of every reading, whatever the scale. */
+/**
+ * Amperes. The offset is part of every reading, whatever the scale. With a greater scale, a sensor reads
+ * less, and the virtual meter more.
+ */
 export function currentScale(
   scale: number,
   offset: number,
   reading: number,
   measured: number,
+  isVirtual = false,
 ): number | undefined {
   if (measured === 0) return undefined
-  const result = Math.round((scale * (reading - offset)) / (measured - offset))
+  const [read, real] = [reading - offset, measured - offset]
+  const result = Math.round(isVirtual ? (scale * real) / read : (scale * read) / real)
   return result !== 0 && Math.abs(result) < 16000 ? result : undefined
 }
 
@@ -67,7 +75,13 @@ export function calibrate(
     voltage: voltage && voltageScale(voltage.vbatscale, readings.voltage, measured.voltage),
     current:
       current &&
-      currentScale(current.scale, current.offset / 1000, readings.current, measured.current),
+      currentScale(
+        current.scale,
+        current.offset / 1000,
+        readings.current,
+        measured.current,
+        current.id === virtualMeter,
+      ),
   }
 }
 

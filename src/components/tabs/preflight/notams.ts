@@ -194,12 +194,18 @@ interface Pages {
 async function readPages(askFor: (page: string) => Promise<unknown>): Promise<Pages> {
   const items: Fields[] = []
   for (let page = 1; ; page++) {
-    const reply = await askFor(String(page))
-    const found = itemsOf(reply)
-    items.push(...found.map(fieldsOf))
-    const pages = numberOf(fieldsOf(reply).totalPages)
-    const hasMore = pages === null ? found.length >= PAGE_SIZE : page < pages
-    if (!hasMore || page === MOST_PAGES) return { items, hasMore }
+    try {
+      const reply = await askFor(String(page))
+      const found = itemsOf(reply)
+      items.push(...found.map(fieldsOf))
+      const pages = numberOf(fieldsOf(reply).totalPages)
+      const hasMore = pages === null ? found.length >= PAGE_SIZE : page < pages
+      if (!hasMore || page === MOST_PAGES) return { items, hasMore }
+    } catch (error) {
+      // A page that does not come takes none of the others with it.
+      if (page === 1) throw error
+      return { items, hasMore: true }
+    }
   }
 }
 

@@ -17,15 +17,19 @@ interface Question {
   name?: string
 }
 
+/** How long an answer may take, in milliseconds. */
+const PATIENCE = 15_000
+
 /** Asks a service and reads its answer, of which nothing is known yet. */
 export async function ask(
   service: keyof typeof names,
   path: string,
-  { signal, query, headers, name = names[service] }: Question,
+  { signal: over, query, headers, name = names[service] }: Question,
 ): Promise<unknown> {
   if (!addresses[service]) throw new Error(`This build knows no address of the ${name}.`)
   if (!isOnlineAndUnmetered()) throw new Error('The network is switched off')
   const address = addresses[service] + path + (query ? `?${new URLSearchParams(query)}` : '')
+  const signal = AbortSignal.any([over, AbortSignal.timeout(PATIENCE)])
   // In our own words: each browser has others.
   const fail = (what: string) => (cause: unknown) => {
     if (!signal.aborted) throw new Error(`${name} ${what}`, { cause })

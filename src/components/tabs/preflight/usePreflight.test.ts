@@ -177,6 +177,15 @@ it('reads each page of the airspace around, and hides none of it', async () => {
   await fetchNotams(zurich)
   expect([notams.items.length, notams.hasMore]).toEqual([5, true])
 
+  // Each page has its own time. One that takes too long takes none of the others with it.
+  const late = AbortSignal.abort(new DOMException('', 'TimeoutError'))
+  const timeout = vi.spyOn(AbortSignal, 'timeout')
+  timeout.mockReturnValueOnce(new AbortController().signal).mockReturnValueOnce(late)
+  services.next(route, page({}))
+  await fetchNotams(zurich)
+  expect([notams.items.length, notams.hasMore, notams.error]).toEqual([1, true, null])
+  timeout.mockRestore()
+
   expect(areNotamsOld.value).toBe(false)
   const { now } = await import('./clock')
   now.value += 2 * 3_600_000

@@ -215,13 +215,12 @@ async function renew<R extends Report>(
   const controller = new AbortController()
   running.set(report, controller)
   const { signal } = controller
-  const timeout = AbortSignal.timeout(15_000)
   const take = (values: Partial<R | Report>) => {
     if (!signal.aborted) Object.assign(report, values)
   }
   take({ loading: true, error: null })
   try {
-    await load(AbortSignal.any([signal, timeout]), take)
+    await load(signal, take)
   } catch (error) {
     take({ error: errorText(error) })
   }

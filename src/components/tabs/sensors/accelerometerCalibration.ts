@@ -32,7 +32,7 @@ export function useAccelerometerCalibration() {
     await MSP.promise(MspCode.MSP_BOARD_INFO)
     // The board itself says whether it has worked; if not, the warning stays.
     if (!isOver && !needsAccCalibration())
-      writeAppLog(i18n.getMessage('initialSetupAccelCalibEnded'))
+      writeAppLog(i18n.getMessage('initialSetupAccelCalibEnded'), { spoken: true })
   }
 
   async function calibrate() {

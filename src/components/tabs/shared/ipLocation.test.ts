@@ -3,7 +3,7 @@ import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import { addresses } from '@/shell/addresses'
 import { getConfig, setConfig } from '@/shell/settings'
 import { startServices } from '../../../../test/services/startServices'
-import { hasIpGeolocationConsent, lookupIpLocation } from './ipLocation'
+import { hasDeclinedIpGeolocation, hasIpGeolocationConsent, lookupIpLocation } from './ipLocation'
 
 const services = await startServices()
 afterAll(services.close)
@@ -25,7 +25,7 @@ it('asks the pilot once, and nobody before he has agreed', async () => {
   ask.mockReturnValueOnce(false)
   expect(await lookupIpLocation(true)).toBeNull()
   expect(services.heard).toEqual([])
-  expect(hasIpGeolocationConsent()).toBe(false)
+  expect([hasIpGeolocationConsent(), hasDeclinedIpGeolocation()]).toEqual([false, true])
 
   expect(await lookupIpLocation(true)).toEqual(zurich)
   expect(await lookupIpLocation(true)).toEqual(zurich)

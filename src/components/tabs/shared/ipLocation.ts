@@ -10,6 +10,8 @@ import { getConfig, isOnlineAndUnmetered, setConfig } from '@/shell/settings'
 const consent = 'preflight_ip_geolocation_consent'
 
 export const hasIpGeolocationConsent = () => getConfig(consent)[consent] === true
+/** Then he is asked again only where he wants to have his position found. */
+export const hasDeclinedIpGeolocation = () => getConfig(consent)[consent] === false
 export const setIpGeolocationConsent = (allowed: boolean) => setConfig({ [consent]: allowed })
 
 /** Asks the service, and fails when it does not tell. */
@@ -30,8 +32,10 @@ export async function fetchIpLocation(signal?: AbortSignal) {
 export async function lookupIpLocation(ask: boolean): Promise<{ lat: number; lon: number } | null> {
   if (!addresses.ipLocation || !isOnlineAndUnmetered()) return null
   if (!hasIpGeolocationConsent()) {
-    if (!ask || !confirm(t('preflightIpConsentMessage'))) return null
-    setIpGeolocationConsent(true)
+    if (!ask) return null
+    const isAllowed = confirm(t('preflightIpConsentMessage'))
+    setIpGeolocationConsent(isAllowed)
+    if (!isAllowed) return null
   }
   try {
     const { latitude, longitude } = await fetchIpLocation(AbortSignal.timeout(10_000))

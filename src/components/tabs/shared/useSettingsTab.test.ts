@@ -142,11 +142,16 @@ it('follows once the edit that held it back is undone', async () => {
 })
 
 it('leaves an entry that is still to be put right, until all is read anew', async () => {
-  const { board, frame, profiles, reload, switchOnBoard } = await openTab()
+  const { board, frame, profiles, reload, roll, setRoll, switchOnBoard } = await openTab()
   const scope = effectScope()
   onTestFinished(() => scope.stop())
   const gain = toRef(board.store.advancedTuning, 'dMaxRoll')
-  const entry = scope.run(() => useEntry(gain, () => ({ refusal: 'too much' })))
+  const before = gain.value
+  // What is read anew would allow it, but then the board does not have it.
+  setRoll(99)
+  const entry = scope.run(() =>
+    useEntry(gain, () => (roll()[0] === 99 ? { refusal: 'too much' } : { value: 999 })),
+  )
   entry?.type('999')
   entry?.settle()
   await switchOnBoard(pidProfile | 1)
@@ -160,7 +165,7 @@ it('leaves an entry that is still to be put right, until all is read anew', asyn
   board.faults.badChecksum = undefined
   await reload()
   await vi.advanceTimersByTimeAsync(10)
-  expect([profiles.shown.pid, hasRefusedEntry()]).toEqual([1, false])
+  expect([profiles.shown.pid, hasRefusedEntry(), gain.value]).toEqual([1, false, before])
 })
 
 it('never shows one half of a profile beside the other half of the next', async () => {

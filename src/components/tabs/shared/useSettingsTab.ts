@@ -99,6 +99,8 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
     isLocked.value = !keepsEdits
     if (!keepsEdits) {
       forget()
+      // First: limits that are read anew may allow them, but the board does not have them.
+      dropRefusedEntries()
       profiles?.show()
     }
     if (profiles) await profiles.loadWhole(load)
@@ -110,7 +112,6 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
     profiles?.show()
     if (copy) settings.value = copy()
     markClean()
-    dropRefusedEntries()
   }
 
   /**

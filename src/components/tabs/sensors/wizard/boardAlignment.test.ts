@@ -67,6 +67,7 @@ it('tells a wrong gesture, and how sure it is', () => {
 function pilot() {
   const tracker = createGestureTracker(0)
   let now = 0
+  const spoken = new Array<string | undefined>()
   const hold = (ms: number, attitude: (part: number) => Partial<Attitude> = () => ({})) => {
     const at = (time: number) => ({ ...still, ...attitude(time / ms) })
     for (let time = 0; time < ms; time += alignmentPollMs) {
@@ -76,14 +77,15 @@ function pilot() {
         rotation(at(time), at(time + 10), level, level),
       ]
       tracker.feel(accel, gyro, now)
+      if (tracker.spoken !== spoken.at(-1)) spoken.push(tracker.spoken)
     }
     return tracker.phase
   }
-  return { tracker, hold }
+  return { tracker, hold, spoken }
 }
 
 it('goes through the four gestures by itself', () => {
-  const { tracker, hold } = pilot()
+  const { tracker, hold, spoken } = pilot()
   expect(hold(1500)).toBe('await_flat')
   expect(hold(500)).toBe('confirmed_flat')
   expect(hold(900)).toBe('await_pitch')
@@ -103,6 +105,15 @@ it('goes through the four gestures by itself', () => {
   expect(hold(1000)).toBe('confirmed_yaw')
   expect(hold(800)).toBe('computing')
   expect(solveBoardAlignment({ ...tracker.gestures, currentAlignment: level })).toMatchObject(level)
+
+  const tilt = ['AxisDetected', 'HintLevel', 'Confirmed']
+  expect(spoken.map((key) => key?.replace('boardAlignmentWizard-', ''))).toEqual(
+    // prettier-ignore
+    [
+      'HintFlat', 'Confirmed', 'HintPitchDown', ...tilt, 'HintRollRight', ...tilt,
+      'HintYawCW', 'HintLevel', 'Confirmed', undefined,
+    ],
+  )
 })
 
 it('starts anew when the craft is shaken while it should lie still', () => {

@@ -1,4 +1,5 @@
 import { t } from '@/shell/i18n'
+import type { TextKeyWith } from '@/shell/i18n'
 import { dot, length, meanOf, type Vector } from '../magnetometer/matrix'
 import { angleToAxis, unitVector, type Gestures } from './solveBoardAlignment'
 
@@ -43,6 +44,9 @@ const withNumber = (text: string, number: string) => `${text} (${number})`
 export function createGestureTracker(start: number) {
   let phase: GesturePhase | 'computing' = 'await_flat'
   let detail = ''
+  let isSilent = false
+  /** The craft is tilted far enough. */
+  let isHeld = false
   let since = start
   let steadySince: number | undefined
   let felt: Vector[] = []
@@ -57,6 +61,7 @@ export function createGestureTracker(start: number) {
     felt = []
     tilts = []
     detail = ''
+    isHeld = false
   }
 
   function settle(mean: Vector, rate: number, now: number) {
@@ -89,6 +94,7 @@ export function createGestureTracker(start: number) {
 
   function tilt(mean: Vector, angle: number, now: number) {
     const degrees = `${Math.round(angle)}°`
+    isHeld ||= angle >= tilted.from
     if (angle < tilted.from) {
       detail = angle > 5 ? withNumber(t('boardAlignmentWizard-Tilting'), degrees) : ''
     } else if (tilts.length < tilted.samples) {
@@ -129,8 +135,17 @@ export function createGestureTracker(start: number) {
     get detail() {
       return detail
     },
+    /** The same for pilots who listen: each thing once, and no number, which would never end. */
+    get spoken(): TextKeyWith | undefined {
+      if (isSilent) return 'boardAlignmentWizard-Silent'
+      if (phase === 'computing') return undefined
+      const { task, hint } = describePhase(phase)
+      if (task === 'confirm') return 'boardAlignmentWizard-Confirmed'
+      return isHeld ? 'boardAlignmentWizard-AxisDetected' : hint
+    },
     /** The board was silent: what it feels next does not follow what it felt before. */
     breakOff(now: number) {
+      isSilent = true
       since = now
       steadySince = undefined
       felt = []
@@ -139,6 +154,7 @@ export function createGestureTracker(start: number) {
     },
     /** Takes what the board feels, in g and degrees a second, and the time in milliseconds. */
     feel(accel: Vector, gyro: Vector, now: number) {
+      isSilent = false
       if (phase === 'computing') return
       const { task } = describePhase(phase)
       if (task === 'confirm') {

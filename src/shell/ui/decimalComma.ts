@@ -1,0 +1,44 @@
+import { ref } from 'vue'
+
+/** Whether the comma is the browser's own decimal point. */
+const isNative = (1.5).toLocaleString().includes(',')
+
+/**
+ * Most browsers in English know no decimal comma. They would drop it from a field of numbers, and make 85
+ * of 8,5. Here it becomes a point.
+ */
+export function useDecimalComma() {
+  /** What the comma was in the number that is being entered. */
+  const comma = ref<'point' | 'unclear'>()
+  let isOwnInput = false
+
+  function onBeforeinput(event: InputEvent) {
+    const text = event.data ?? ''
+    if (isNative || isOwnInput || !/[.,]/.test(text)) return
+    // What was there gives way to what is pasted, and to what is typed over a selection.
+    const isFirst =
+      text.length > 1 ||
+      !(event.target as HTMLInputElement).value.includes('.') ||
+      String(getSelection()).includes('.')
+    if (isFirst) comma.value = undefined
+    else if (comma.value || text === ',') comma.value = 'unclear'
+    if (!text.includes(',')) return
+
+    event.preventDefault()
+    // Two numbers, as maps give them, don't become one.
+    if (!/^[^.,]*,[^.,]*$/.test(text)) return
+    comma.value ??= 'point'
+    isOwnInput = true
+    // Nothing else can write at the cursor of such a field.
+    document.execCommand('insertText', false, text.replace(',', '.'))
+    isOwnInput = false
+  }
+
+  /** Whether 1,300 was entered, and 1300 would be taken as well as 1.3. */
+  const isUnclear = (text: string, isWithin: (value: number) => boolean): boolean =>
+    comma.value === 'point'
+      ? /^-?[1-9]\d{0,2}\.\d{3}$/.test(text) && isWithin(Number(text) * 1000)
+      : comma.value === 'unclear' && text.includes('.')
+
+  return { onBeforeinput, isUnclear }
+}
