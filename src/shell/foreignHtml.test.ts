@@ -25,5 +25,12 @@ it.each([
   ],
 ])('gives %s no say in the page', (html, expected) => expect(drawn(html)).toBe(expected))
 
-it('takes foreign styles away where only our own are wanted', () =>
-  expect(drawn('<p style="position: absolute">A</p>', { unstyled: true })).toBe('<p>A</p>'))
+it.each([
+  ['<p style="position: absolute" class="fixed" data-x="1" aria-label="B">A</p>', '<p>A</p>'],
+  [
+    '<table background="https://a"><tbody><tr><td colspan="2" align="right">A</td></tr></tbody></table>',
+    '<table><tbody><tr><td colspan="2" align="right">A</td></tr></tbody></table>',
+  ],
+])('leaves of %s what our own texts have, where only that is wanted', (html, expected) =>
+  expect(drawn(html, { unstyled: true })).toBe(expected),
+)

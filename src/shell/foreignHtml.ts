@@ -7,6 +7,9 @@ const media = 'audio image img picture source svg video'
 const controls =
   'button datalist fieldset form input label legend meter optgroup option output progress select textarea'
 
+/** All that a text needs. Some others would ask a host, as `background` does. */
+const ofTexts = 'href title align start colspan rowspan dir lang'.split(' ')
+
 /** Apart from the one for our own texts, which may have all of these. */
 const purifier = DOMPurify()
 
@@ -23,7 +26,9 @@ export const vForeignHtml: Directive<HTMLElement, string | undefined, 'unstyled'
   if (value === oldValue) return
   element.innerHTML = purifier.sanitize(value ?? '', {
     FORBID_TAGS: `style ${controls} ${modifiers.unstyled ? media : ''}`.split(' '),
-    FORBID_ATTR: modifiers.unstyled ? [...outOfPlace, 'style'] : outOfPlace,
+    ...(modifiers.unstyled
+      ? { ALLOWED_ATTR: ofTexts, ALLOW_DATA_ATTR: false, ALLOW_ARIA_ATTR: false }
+      : { FORBID_ATTR: outOfPlace }),
   })
   // Whatever replaced the page would cut the link to the board.
   for (const link of element.querySelectorAll('a, area')) {

@@ -81,6 +81,13 @@ test('keeps two flights apart when the begin of the second is damaged', () => {
   expect(differences(written.names, second?.rows ?? [], servedRows(log))).toEqual([])
 })
 
+test('takes lines for one log that repeat what every header has once', () => {
+  const text = 'H Field I name:time\n'.repeat(200_000)
+  expect(new FlightLog(Buffer.from(text)).getLogCount()).toBe(1)
+  const log = opened(misread('H Field I name', 'H Field I name:time\nH Field I name'))
+  expect(log.getLogCount()).toBe(1)
+})
+
 test('does not count through absurd intervals', () => {
   const log = opened(misread('P interval:1/2', 'I interval:2000000000\nH P interval:1/2000000000'))
   const { I, P } = servedFrames(log)

@@ -5,6 +5,7 @@ it.each([
   ['straight', [-1500, 1, 500, 1], { 2000: 1, 1000: -1, 1500: 0, 2500: 2 }],
   // Between two points of the table the curve is straight.
   ['bent', [0, 0.5, 10, 1], { 10: 1, '-10': -1, 0: 0, 5: ((5 / 11) ** 0.5 + (6 / 11) ** 0.5) / 2 }],
+  ['of absurd steps', [0, 0.5, 10, 1, 1e12], { 5: ((5 / 11) ** 0.5 + (6 / 11) ** 0.5) / 2 }],
   [
     'bent, beyond its range',
     [0, 0.5, 10, 1],

@@ -20,6 +20,8 @@ export class ExpoLookupCurve {
     private readonly steps = 12,
   ) {
     this.halfWidth = inputRange || 1
+    // A stranger's file may ask for more than there is memory for.
+    if (steps > 1000) this.steps = steps = 12
     if (steps > 2 && power !== 1)
       this.table = Float64Array.from(
         { length: steps },

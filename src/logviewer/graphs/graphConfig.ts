@@ -38,6 +38,11 @@ const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []
 
 const isPen = (pen: unknown): pen is Pen => isRecord(pen) && typeof pen.name === 'string'
 
+/** Whether a page can draw so many graphs and pens: a stranger's file may hold any number. */
+export const isDrawable = (graphs: unknown[]): boolean =>
+  graphs.length <= 100 &&
+  graphs.flatMap((graph) => (isRecord(graph) ? listOf(graph.fields) : [])).length <= 1000
+
 /** The graphs in what a preference or a workspace file holds, which may be anything. */
 const readGraphs = (stored: unknown): GraphEntry[] =>
   listOf(stored)
@@ -98,9 +103,9 @@ export class GraphConfig {
 
   constructor(private graphs: GraphEntry[] = []) {}
 
-  /** Brings a stored list of graphs up to date; false when nothing was stored. */
+  /** Brings a stored list of graphs up to date; false when nothing was stored that can be drawn. */
   static load(stored: unknown): GraphEntry[] | false {
-    if (!Array.isArray(stored)) return false
+    if (!Array.isArray(stored) || !isDrawable(stored)) return false
     return readGraphs(stored).map((graph) => ({
       ...graph,
       fields: graph.fields.map((pen) => ({

@@ -64,16 +64,16 @@ const isText = (byte = 0) => (byte >= 0x20 && byte < 0x7f) || byte === 0x0a
 /** Where each log begins, and the end of the file. */
 function findLogs(data: Uint8Array): number[] {
   const begins = findAll(data, FLIGHT_LOG_START_MARKER)
-  const headers = findAll(data, fieldsLine)
+  const known = new Set(begins)
+  const lines = [...begins, ...findAll(data, fieldsLine)].sort((a, b) => a - b)
   // Without its first line a flight would pass for the end of the one before.
-  const damaged = headers.filter((header, i) => {
-    const before = headers[i - 1] ?? -1
-    return !begins.some((begin) => begin > before && begin < header)
+  lines.forEach((line, i) => {
+    const before = lines[i - 1] ?? -1
+    if (known.has(line) || known.has(before)) return
+    let begin = line
+    while (begin > 0 && begin !== before && isText(data[begin - 1])) begin--
+    // With only text between, both lines are in one header.
+    if (begin !== before) begins.push(begin)
   })
-  for (const header of damaged) {
-    let begin = header
-    while (begin > 0 && isText(data[begin - 1])) begin--
-    begins.push(begin)
-  }
   return [...begins.sort((a, b) => a - b), data.length]
 }

@@ -20,7 +20,6 @@ import { fieldWheel, resetPen } from './keys/penSlots'
 import { openLogAtIndex, openLogFile } from './openLog'
 import * as playback from './playback'
 import { preferences } from './preferences'
-import { builtInWorkspaces } from './workspaces/builtInWorkspaces'
 import { setActiveShown } from './workspaces/shownWorkspace'
 import {
   applyDefaultWorkspace,
@@ -29,7 +28,7 @@ import {
   saveWorkspace,
   switchWorkspace,
 } from './workspaces/workspaces'
-import { readWorkspaces, saveWorkspacesFile } from './workspaces/workspacesFile'
+import { restoreWorkspaces, saveWorkspacesFile } from './workspaces/workspacesFile'
 
 /** The viewer's elements, which are there as long as it is. */
 export interface ViewerElements {
@@ -39,15 +38,6 @@ export interface ViewerElements {
   stick: HTMLCanvasElement
   craft: HTMLCanvasElement
   analyser: HTMLCanvasElement
-}
-
-function restoreWorkspaces(stored: unknown) {
-  try {
-    return readWorkspaces(stored).workspaces
-  } catch {
-    // None yet, or nothing of ours.
-    return builtInWorkspaces.marrowick
-  }
 }
 
 /** Brings back how the pilot left the viewer. */

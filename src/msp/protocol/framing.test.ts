@@ -23,7 +23,9 @@ it('refuses a payload whose length would be read as something else', () => {
 it.each([
   { command: 'set name = é', sent: 'set name = \xe9' },
   { command: 'Čuč, ășa', sent: '?u?, ??a' },
-  { command: 'one\x03$M<two', sent: 'one?$M<two' },
+  { command: 'one\x03$M<two\x7f\r\nthree', sent: 'one?$M<two???three' },
+  // Tag characters, which nobody sees: their low bytes are "save".
+  { command: '\u{e0073}\u{e0061}\u{e0076}\u{e0065}', sent: '????' },
   { command: 'a\tb', sent: 'a\tb' },
 ])('keeps the command $command in one piece', ({ command, sent }) => {
   expect(Buffer.from(encode_message_cli(command)).toString('latin1')).toBe(`\x02${sent}\n\x03`)

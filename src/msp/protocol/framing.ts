@@ -53,16 +53,11 @@ export function encode_message_v2(
   return frame
 }
 
-/** The board knows one-byte characters only. One that would cut the command in two becomes "?". */
-function encodeCharacter(character: string): number {
-  const point = character.codePointAt(0) ?? 0
-  const byte = point & 0xff
-  const cuts = byte === symbols.END_OF_TEXT || (point > 0xff && (byte < 0x20 || byte === 0x7f))
-  return cuts ? 0x3f : byte
-}
+/** What has no byte of its own, or is not seen: it must not arrive as something else. */
+const unsendable = /[^\t\x20-\x7e\x80-\xff]/gu
 
 export function encode_message_cli(command: string): Uint8Array<ArrayBuffer> {
   const { START_OF_TEXT, LINE_FEED, END_OF_TEXT } = symbols
-  const text = Array.from(command, encodeCharacter)
+  const text = Array.from(command.replace(unsendable, '?'), (letter) => letter.charCodeAt(0))
   return Uint8Array.of(START_OF_TEXT, ...text, LINE_FEED, END_OF_TEXT)
 }

@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { addFavorite, type FavoritePreset } from './favoritePresets'
 import { settings } from '../../../../test/services/presets'
 import { isVersionFor } from './presetListing'
 import { chooseOptions, PresetParser } from './presetParser'
 import { normalizeActiveSourceIndexes, normalizePresetSources } from './presetSources'
-import { rootsOf } from './presetsRepository'
+import { PresetsRepository, rootsOf } from './presetsRepository'
 
 test.each([
   ['4.5', '4.5.2', true],
@@ -40,6 +40,20 @@ test('files on GitHub lie elsewhere than their pages', () => {
   expect(rootsOf({ url: ' https://a.example/p ', gitHubBranch: '' }).raw).toBe(
     'https://a.example/p/',
   )
+})
+
+test('a source is read no further than its index may be long', async () => {
+  const cancel = vi.fn()
+  const pull = vi.fn((stream: ReadableStreamDefaultController) =>
+    stream.enqueue(new Uint8Array(2 ** 20).fill(32)),
+  )
+  vi.spyOn(globalThis, 'fetch').mockResolvedValue(
+    new Response(new ReadableStream({ pull, cancel })),
+  )
+  const source = { id: 'a', name: 'A', url: 'https://a.example', gitHubBranch: '', official: false }
+  await expect(PresetsRepository.load(source)).rejects.toThrow('larger than 8 MiB')
+  expect(cancel).toHaveBeenCalledOnce()
+  expect(pull.mock.calls.length).toBeLessThan(12)
 })
 
 test('the favourite not picked for the longest time makes room for a 52nd', () => {

@@ -111,18 +111,36 @@ export function readIndex(index: unknown): PresetsIndex {
   }
 }
 
+const MiB = 2 ** 20
 /** What one preset may bring in from other files. */
-const limits = { passes: 10, files: 200, characters: 2 * 2 ** 20 }
+const limits = { passes: 10, files: 200, characters: 2 * MiB }
 
 /** One source that says nothing must not hold back the others for ever. */
 const patienceMs = 60_000
 
-async function fetchText(address: string): Promise<string> {
+/** A small file may unpack to more than there is memory for: what is longer is not read. */
+async function readText({ body }: Response, mostBytes: number): Promise<string> {
+  const reader = body?.getReader()
+  const decoder = new TextDecoder()
+  let text = ''
+  for (let size = 0; ;) {
+    const { value } = (await reader?.read()) ?? {}
+    if (!value) return text + decoder.decode()
+    size += value.length
+    if (size > mostBytes) {
+      void reader?.cancel()
+      throw new Error(`The file is larger than ${mostBytes / MiB} MiB`)
+    }
+    text += decoder.decode(value, { stream: true })
+  }
+}
+
+async function fetchText(address: string, mostBytes = 2 * MiB): Promise<string> {
   if (!isOnlineAndUnmetered()) throw new Error('The network is switched off')
   const signal = AbortSignal.timeout(patienceMs)
   const answer = await fetch(address, { cache: 'no-cache', signal })
   if (!answer.ok) throw new Error(`${address} answered ${answer.status}`)
-  return answer.text()
+  return readText(answer, mostBytes)
 }
 
 const withSlash = (url: string) => (url.endsWith('/') ? url : `${url}/`)
@@ -152,7 +170,7 @@ export class PresetsRepository {
   static async load(source: PresetSource): Promise<PresetsRepository> {
     if (!source.url) throw new Error('This source has no address')
     const roots = rootsOf(source)
-    const index: unknown = JSON.parse(await fetchText(`${roots.raw}index.json`))
+    const index: unknown = JSON.parse(await fetchText(`${roots.raw}index.json`, 8 * MiB))
     return new PresetsRepository(source.name, source.official, roots, readIndex(index))
   }
 

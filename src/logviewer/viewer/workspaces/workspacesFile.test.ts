@@ -4,7 +4,7 @@ import { expect, it, vi } from 'vitest'
 import { useWorkspaceStore } from '@/logviewer/stores/workspace'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { builtInWorkspaces } from './builtInWorkspaces'
-import { loadWorkspacesFile, readWorkspaces } from './workspacesFile'
+import { loadWorkspacesFile, readWorkspaces, restoreWorkspaces } from './workspacesFile'
 
 const workspace = { title: 'A', graphConfig: [] }
 const headerLayout = { hiddenGroups: [], hiddenFields: [], paneOrder: [] }
@@ -34,6 +34,23 @@ it.each([
   [null],
 ])('refuses %j', (content) => {
   expect(() => readWorkspaces(content)).toThrow(/Invalid|Unsupported/)
+})
+
+it('takes no workspace that would hold up the page, and keeps those stored beside it', async () => {
+  const graph = { label: '', fields: Array.from({ length: 10 }, () => ({ name: 'time' })) }
+  const sized = (graphs: number) => ({ title: 'A', graphConfig: Array(graphs).fill(graph) })
+  const huge = { title: 'A', graphConfig: Array(101).fill({}) }
+  const stored = [sized(100), sized(101), huge, null]
+  expect(restoreWorkspaces(stored)).toEqual([sized(100), null, null, null])
+  expect(restoreWorkspaces(null)).toBe(builtInWorkspaces.marrowick)
+
+  setActivePinia(createPinia())
+  const tell = vi.fn()
+  vi.stubGlobal('alert', tell)
+  vi.spyOn(console, 'warn').mockReturnValue()
+  await loadWorkspacesFile({ text: () => Promise.resolve(JSON.stringify(stored)) } as File)
+  expect(tell).toHaveBeenCalledExactlyOnceWith('Invalid workspace file. No settings were changed.')
+  expect(useWorkspaceStore().workspaceGraphConfigs).toEqual([])
 })
 
 it('asks before a file replaces workspaces of the pilot', async () => {

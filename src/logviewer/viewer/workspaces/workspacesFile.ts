@@ -1,8 +1,10 @@
+import { isDrawable } from '@/logviewer/graphs/graphConfig'
 import { applyHeaderLayout, getHeaderLayout } from '@/logviewer/graphs/headerLayout'
 import type { GraphEntry } from '@/logviewer/stores/graphObjects'
 import type { Workspace, WorkspaceList } from '@/logviewer/stores/workspace'
 import { errorText } from '@/shell/errorText'
 import { fileAccess, unlessClosed } from '@/shell/files'
+import { builtInWorkspaces } from './builtInWorkspaces'
 import { mayReplaceAll, onSwitchWorkspace, unnamed } from './workspaces'
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>
@@ -56,10 +58,23 @@ export function readWorkspaces(content: unknown): FileContent {
   return { workspaces: content }
 }
 
+const canDraw = (workspace: Workspace | null) => !workspace || isDrawable(workspace.graphConfig)
+
+/** The workspaces of the last start. One that cannot be drawn takes no other along. */
+export function restoreWorkspaces(stored: unknown): WorkspaceList {
+  try {
+    return readWorkspaces(stored).workspaces.map((one) => (canDraw(one) ? one : null))
+  } catch {
+    // None yet, or nothing of ours.
+    return builtInWorkspaces.marrowick
+  }
+}
+
 /** Takes over the workspaces of a file, or nothing at all. */
 export async function loadWorkspacesFile(file: File) {
   try {
     const { workspaces, headerLayout, isOld } = readWorkspaces(JSON.parse(await file.text()))
+    if (!workspaces.every(canDraw)) throw new Error('Too many graphs or pens in a workspace')
     if (!(await mayReplaceAll('The file'))) return
     if (isOld) alert('Old Workspace format. Upgrading...')
     if (headerLayout) applyHeaderLayout(headerLayout)
