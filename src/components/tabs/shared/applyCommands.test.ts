@@ -40,7 +40,7 @@ it.each([
   { made: 'OTHER', first: [], sent: true },
 ])('asks before a board gets the dump of another one: %o', async (dump) => {
   const { made, first = ['defaults nosave'], answer, sent } = dump
-  const { apply, board } = await openTab()
+  const { apply, board, leave } = await openTab()
   expect(board.store.config.boardName).toBe('Wren 7')
   useDialogStore().close()
   const applied = apply([...first, `board_name ${made}`, 'set align_mag = CW90'])
@@ -49,6 +49,9 @@ it.each([
   if (answer) (activeDialog?.listeners as Record<string, () => void>)[answer]?.()
   if (sent) await vi.waitFor(() => expect(board.commands).toContain('set align_mag = CW90'))
   else expect([await applied, board.commands]).toEqual([false, []])
+  // The next test must not see the end of this.
+  leave()
+  await applied
 })
 
 it('holds the link until the pilot has decided on what was refused', async () => {
