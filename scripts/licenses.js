@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs'
 /** Where the license of a package stands that the build contains without a script of it. */
 const others = {
   'Inter, the font': '../node_modules/@fontsource-variable/inter/LICENSE',
+  'Workbox, which starts the application without a network': '../node_modules/workbox-core/LICENSE',
   // Its package brings no license.
   'Lucide, the icons': './licenses/lucide.txt',
 }
@@ -12,7 +13,7 @@ const fileName = 'licenses.md'
 /** For `build.license`, which lists the packages of all scripts. */
 export const license = { fileName }
 
-/** Adds those of font and icons to the list. @returns {import('vite').Plugin} */
+/** Adds those to the list. @returns {import('vite').Plugin} */
 export const otherLicenses = () => ({
   name: 'other-licenses',
   apply: 'build',

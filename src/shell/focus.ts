@@ -4,23 +4,23 @@ export function menuButton(): HTMLElement | null {
   return document.getElementById(menu?.getAttribute('aria-labelledby') ?? '')
 }
 
+/** Gives the focus also to what has none by itself, without scrolling. */
+export function focusOn(place?: EventTarget | null) {
+  if (!(place instanceof HTMLElement)) return
+  if (place.tabIndex < 0) place.tabIndex = -1
+  place.focus({ preventScroll: true })
+}
+
 /**
  * A control that is disabled or removed would drop the focus to the page's begin. What is around it
  * takes the focus instead, and never another button: a held Enter would press that.
  */
-export function keepFocusNear({ target, relatedTarget, currentTarget: content }: FocusEvent) {
-  if (relatedTarget || !(target instanceof Element) || !(content instanceof Element)) return
-  const around: Element[] = []
-  for (let place = target.parentElement; place && place !== content; place = place.parentElement) {
-    around.push(place)
-  }
+export function keepFocusNear(event: FocusEvent) {
+  const [target, ...around] = event.composedPath()
+  if (event.relatedTarget || !(target instanceof Element)) return
   setTimeout(() => {
     const isGone = !target.isConnected || target.matches(':disabled')
-    const place = around.find(({ isConnected }) => isConnected)
-    if (!isGone || document.activeElement !== document.body || !(place instanceof HTMLElement))
-      return
-    place.tabIndex = -1
-    place.focus({ preventScroll: true })
-    place.addEventListener('blur', () => place.removeAttribute('tabindex'), { once: true })
+    if (!isGone || document.activeElement !== document.body) return
+    focusOn(around.find((place) => place instanceof Element && place.isConnected))
   })
 }

@@ -1,4 +1,4 @@
-import { expect, openTab, test } from './boards'
+import { expect, mainButton, openTab, startApp, test } from './boards'
 
 test('without a mouse, the focus stays near, and what was done is read out', async ({
   page,
@@ -7,7 +7,11 @@ test('without a mouse, the focus stays near, and what was done is read out', asy
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   const focus = page.locator(':focus')
   const spoken = page.locator('.log-news [role="log"]')
-  await openTab(page, await makeBoard(), 'auxiliary')
+  const board = await makeBoard()
+  await startApp(page, { expertMode: true, showManualMode: true, portOverride: board.url })
+  await mainButton(page).press('Enter')
+  await expect(focus).toHaveText(/^Disconnect/)
+  await button('Modes').press('Enter')
   await expect(spoken).toContainText('opened')
 
   const arm = page.getByRole('listitem').filter({ has: page.getByText('ARM', { exact: true }) })
@@ -32,4 +36,17 @@ test('without a mouse, the focus stays near, and what was done is read out', asy
   await line.press('Escape')
   await line.press('Tab')
   await expect(line).not.toBeFocused()
+})
+
+test('a reboot is read out in spite of its dialog, and leaves the keyboard in the tab', async ({
+  page,
+  makeBoard,
+}) => {
+  await openTab(page, await makeBoard(), 'configuration', { autoConnect: true })
+  await page.getByRole('switch').first().press('Space')
+  await page.getByRole('button', { name: 'Save and Reboot' }).press('Enter')
+  await expect(page.getByRole('dialog')).toBeVisible()
+  expect(await page.getByRole('log').count()).toBe(1)
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await expect(page.locator('#content')).toBeFocused()
 })

@@ -1,3 +1,5 @@
+import { focusOn } from '../focus'
+
 /** Unfolds the boxes around an element; gives whether any was folded. */
 export function unfoldAround(element: Element): boolean {
   let unfolded = false
@@ -17,11 +19,7 @@ export function unfoldAround(element: Element): boolean {
 /** Brings an element into view, gives it the focus and draws the eye to it. */
 export function pointAt(element: HTMLElement): void {
   element.scrollIntoView({ behavior: 'smooth', block: 'center' })
-  if (element.tabIndex < 0 && !element.hasAttribute('tabindex')) {
-    element.tabIndex = -1
-    element.addEventListener('blur', () => element.removeAttribute('tabindex'), { once: true })
-  }
-  element.focus({ preventScroll: true })
+  focusOn(element)
   const ring = { boxShadow: '0 0 0 3px var(--ink-primary)' }
   const none = { boxShadow: '0 0 0 0 transparent' }
   element.animate([none, ring, none], { duration: 600, iterations: 3, easing: 'ease-out' })
