@@ -90,7 +90,6 @@ async function waitForDump(output: Output, isOpen: () => boolean): Promise<strin
 /** Has the board tell its settings. It restarts after that. */
 async function readSettings(path: string, baudRate: number): Promise<string | undefined> {
   const output = createOutput()
-  const { gaps } = serial
   let dump: string | undefined
   try {
     await withLink(path, { baudRate }, output.add, async (isOpen) => {
@@ -98,15 +97,17 @@ async function readSettings(path: string, baudRate: number): Promise<string | un
       // What was still on its way for the protocol is not part of the command line.
       await pause(1000)
       output.clear()
+      const { gaps } = serial
       await type(`${command}\n`)
-      dump = await waitForDump(output, isOpen)
+      const answer = await waitForDump(output, isOpen)
+      if (serial.gaps === gaps) dump = answer
+      else console.error('AutoBackup: Aborting - bytes were lost on their way')
       await type('exit\n')
     })
   } catch (error) {
     // A board that restarts takes its link with it.
     if (dump === undefined) throw error
   }
-  if (serial.gaps !== gaps) throw new Error('Bytes were lost on their way')
   return dump && readDump(dump)
 }
 

@@ -89,6 +89,7 @@ test.each<{ text: string; goesOut: number; read?: string[]; next?: string; from:
   { text: 'a\nb\nc', goesOut: 2, read: ['a', 'b'], from: [undefined] },
   { text: 'a\nb\nc', goesOut: 2, next: 'get a', from: ['c'] },
   { text: 'a\nb\nc', goesOut: 2, next: 'exit', from: [undefined] },
+  { text: 'a\nb\nc', goesOut: 2, next: 'defaults nosave', from: [undefined] },
   // The board stores and restarts, and never reads what has come meanwhile.
   { text: 'a\nsave\n# b\nc\nd', goesOut: 5, read: ['a', 'save'], from: ['c'] },
   { text: 'a\ndefaults nosave\nc\nd', goesOut: 3, read: ['defaults nosave'], from: [undefined] },

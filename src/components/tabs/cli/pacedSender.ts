@@ -36,6 +36,8 @@ const visible = (line: string) => line.replace(/[^!-~]/g, '')
 const isCommand = (line: string) => line !== '' && !line.startsWith('#')
 /** The board keeps what came before, and restarts. */
 const isSave = (line: string) => /^(save|defaults)$/i.test(line)
+/** The board forgets what came before. */
+const isFreshStart = (text: string) => /^\s*(exit|defaults)\b/im.test(text)
 
 /**
  * Sends texts line by line, no quicker than the board reads. A newer text ends the one before, once
@@ -112,7 +114,7 @@ export function createPacedSender({ sendLine, lineBuffer, lastArrival, onCutOff,
       // What the board's line holds, from completing a word perhaps. While a text is under way, what has
       // come of the line before would be taken for that.
       const there = sent === lines.length && !isWriting ? lineBuffer() : ''
-      end({ goesOn: !/^\s*exit\b/i.test(text) })
+      end({ goesOn: !isFreshStart(text) })
       const own = generation
       cliHistory.add(text.trim())
       lines = text.split('\n').map(trimCommand)

@@ -70,7 +70,7 @@ export async function backUpFirst(
     if (isEsp && (await confirmNoBackup(state))) {
       return { path: DeviceHandler.findDescribedDevice(board)?.path ?? path }
     }
-    const text = ready ? 'firmwareFlasherCanceledBackup' : 'firmwareFlasherNoAnswer'
+    const text = ready || isEsp ? 'firmwareFlasherCanceledBackup' : 'firmwareFlasherNoAnswer'
     progress.flashingMessage(t(text), 'INVALID')
     state.backup = former
     return undefined
@@ -80,7 +80,7 @@ export async function backUpFirst(
   const isFlashedAgain = deviceIdentifier && former?.board.deviceIdentifier === deviceIdentifier
   const kept = isFlashedAgain ? former : backup
   state.backup = { ...kept, board: { ...board, deviceIdentifier } }
-  const { file } = backup
+  const { file } = kept
   writeAppLog(i18n.getMessage('firmwareFlasherBackupKept', { file }), { quiet: true })
   progress.flashingMessage(t('firmwareFlasherWaitingForBoard'), 'NEUTRAL')
   const again = await findAgain(board)

@@ -24,17 +24,19 @@ async function findOwner(
   baudRate: number,
   isCancelled: () => boolean,
 ): Promise<string | undefined> {
-  const strangers = new Set<string>()
-  for (const start = Date.now(); Date.now() - start < longestRestart; await pause(100)) {
+  let strangers: string[] = []
+  for (const start = Date.now(); Date.now() - start < longestRestart; await pause(500)) {
     const devices = DeviceHandler.findLikeDevices(board)
+    // Where one was unplugged, the right one may come.
+    strangers = strangers.filter((path) => devices.some((device) => device.path === path))
     if (!board.deviceIdentifier) {
       const [only, another] = devices.filter(({ path }) => !board.others.includes(path))
       if (only) return another ? undefined : only.path
     } else {
-      for (const { path } of devices.filter(({ path }) => !strangers.has(path))) {
+      for (const { path } of devices.filter(({ path }) => !strangers.includes(path))) {
         const number = await readNumberOf(path, baudRate)
         if (number === board.deviceIdentifier) return path
-        if (number !== undefined) strangers.add(path)
+        if (number !== undefined) strangers.push(path)
       }
     }
     if (isCancelled()) return undefined

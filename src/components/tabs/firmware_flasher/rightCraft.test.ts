@@ -272,6 +272,21 @@ it('finds the craft that settings are from among others of its make', async () =
   expect(boards.serial_1?.commands).toEqual([])
 })
 
+it('finds it where another one was plugged in before', async () => {
+  const board = (port.board = await make(1, owl))
+  flashWith('success')
+  await flashFirmware(state)
+  const other = (port.board = await make(2, robin))
+  setTimeout(() => (DeviceHandler.currentSerialPorts = []), 5000)
+  setTimeout(() => {
+    port.board = board
+    DeviceHandler.currentSerialPorts = [{ path: 'serial_0' }]
+  }, 7000)
+  await handleRestoreBackup(state)
+  expect(await settingOf(board)).toEqual([owl])
+  expect(other.commands).toEqual([])
+})
+
 it('gives settings without a number to no board as long as two of its make are there', async () => {
   const board = (port.board = await make(0, owl))
   flashWith('success')
