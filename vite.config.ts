@@ -52,7 +52,11 @@ export default defineConfig({
     chunkSizeWarningLimit: 850,
   },
   base: process.env.DRAVOLINEX_BASE ?? '/',
-  resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
+  resolve: {
+    alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) },
+    // The controls may bring a copy of their own, which would not hear of a dialog's direction.
+    dedupe: ['reka-ui'],
+  },
   plugins: [
     textTypes(),
     osdFonts(),

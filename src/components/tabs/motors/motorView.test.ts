@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
+import { motorAt, newOutputOrder, reorderFrames } from '@/components/craft/reorderFrames'
 import { motorStopValue } from '@/msp/board/motorValues'
 import { countMotors, motorTelemetryText, notchCounter, percentOf, turnWheel } from './motorView'
-import { motorAt, newOutputOrder, reorderFrames } from '@/components/craft/reorderFrames'
 
 it.each([
   // 3D, DShot, neutral, minimum command
