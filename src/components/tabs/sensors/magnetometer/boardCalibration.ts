@@ -31,6 +31,8 @@ interface Former {
   isCanceled?: boolean
   /** What the board has had since, while the pilot has not chosen. */
   found?: Vector | null
+  /** The same of an earlier calibration, which a cancel brings back with the question. */
+  open?: Vector
 }
 /** What a board had before a calibration of its own, until that has ended well or has been undone. */
 const notes = createBoardNotes<Former>('magOffsetsBefore')
@@ -84,8 +86,8 @@ export function useBoardCalibration(offsets: MagOffsets) {
   /** Gives whether the board has begun. When it is silent, nobody knows, and this fails. */
   async function begin(): Promise<boolean> {
     const [known, last] = [offsets.known, former.value]
-    const before = choice.value?.before ?? known
-    expectChange(before ? { offsets: before, begunAt: Date.now() } : undefined)
+    const { before = known, found: open } = choice.value ?? {}
+    expectChange(before ? { offsets: before, open, begunAt: Date.now() } : undefined)
     const reply = await MSP.promise(MspCode.MSP_MAG_CALIBRATION)
     if (reply && !reply.unsupported) return true
     offsets.known = known
@@ -113,15 +115,15 @@ export function useBoardCalibration(offsets: MagOffsets) {
     else if (isCanceled) warn('magCalibrationRunsOn')
     while (!isOver && offsets.isChanging && !(await hasEnded())) await pause(1000)
     if (isOver || !offsets.isChanging) return
-    if (former.value && isCanceled) {
-      // If that fails, the pilot is told, and can save them himself.
-      if (await offsets.restore(former.value.offsets))
-        writeAppLog(i18n.getMessage('magCalibrationUndone'))
-      if (!isOver) finish()
-    } else {
-      const found = await offsets.refresh()
-      if (!isOver) offer(former.value && { ...former.value, found })
-    }
+    const found = await offsets.refresh()
+    if (isOver) return
+    const next = former.value && { ...former.value, found }
+    // If that fails, the pilot is told, and can save them himself. Else he chooses at his next visit.
+    const isUndone = next && isCanceled && (await offsets.restore(next.open ?? next.offsets))
+    if (isUndone) writeAppLog(i18n.getMessage('magCalibrationUndone'))
+    if (isOver) return
+    if (isUndone) finish(next.open && { ...next, found: next.open, open: undefined })
+    else offer(next)
   }
 
   onScopeDispose(() => {

@@ -254,13 +254,13 @@ it.each<[string, (sensors: Sensors) => Promise<Sensors['calibration'] | undefine
   expect(offsets.known).toEqual(hardIron)
   expect(later?.choice).toEqual({ before, found: hardIron })
 
-  // Who does not choose is asked again, and a new calibration changes nothing of that.
+  // Who does not choose is asked again, also after a new calibration that he cancels.
   const last = await comeBack(all)
   await last?.start('quick')
   last?.cancel()
   await wait(60_000)
-  expect([offsets.known, last?.choice]).toEqual([before, undefined])
-  expect((await comeBack(all))?.choice).toBeUndefined()
+  expect([offsets.known, last?.choice]).toEqual([hardIron, { before, found: hardIron }])
+  expect((await comeBack(all))?.choice).toEqual({ before, found: hardIron })
 })
 
 it.each(['before', 'found'] as const)('goes on with the offsets %s', async (which) => {
@@ -311,15 +311,22 @@ it('leaves alone what was given to the board long after a calibration that was l
   expect(board.commands).not.toContainEqual(expect.stringMatching('^set'))
 })
 
-it('leaves the former offsets to be saved when the board refuses them', async () => {
+it('leaves the former offsets to be saved when the board does not store them', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
-  const { board, calibration, offsets, wait } = await withBoard()
+  const all = await withBoard()
+  const { board, calibration, offsets, wait } = all
+  Object.assign(board.store.config, { deviceIdentifier: 'refusing', activeSensors: 0xff })
   await calibration.start('quick')
   calibration.cancel()
-  board.faults.cliError = {}
+  board.faults.unsupported = { codes: [250] }
   await wait(32_000)
   expect(offsets).toMatchObject({ chosen: before, isUnkept: true, isChanging: false })
   expect(useLogStore().entries.at(-1)?.message).toBe('magCalibrationSaveError')
+
+  // Without power, it forgets them.
+  board.settings.load()
+  expect((await comeBack(all))?.choice).toEqual({ before, found: offsets.known })
+  expect(offsets.known).not.toEqual(before)
 })
 
 it('tells when older firmware goes on with a calibration, and nobody knows the former offsets', async () => {
