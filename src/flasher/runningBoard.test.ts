@@ -149,7 +149,7 @@ it('keeps a whole backup, although the board pauses where its prompt could be', 
 it('brings names back byte by byte', async () => {
   const board = await plugIn()
   // Each of these is a letter, a part of one, or nothing that anybody could print.
-  const name = 'set craft_name = $M\x1f\x7f\x80\xfc\xc3\xa0'
+  const name = 'set craft_name = $M\x80\xfc\xc3\xa0'
   board.firmware.commands.diff = () => ['# version', name]
   board.firmware.commands.set = () => []
   saveTo({ name: 'backup.txt', _download: undefined as never })

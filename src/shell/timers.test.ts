@@ -17,6 +17,8 @@ afterEach(() => {
   removeAllIntervals()
   removeAllTimeouts()
   vi.useRealTimers()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
 })
 
 it('replaces a job of the same name, and runs first only when asked', () => {
@@ -40,6 +42,29 @@ it('pauses and resumes without a run in between, and never starts a second timer
   vi.advanceTimersByTime(100)
   expect(code).toHaveBeenCalledTimes(2)
   expect(job.fired).toBe(2)
+})
+
+it('keeps the pace of a steady job, but does not make up for what was held up', () => {
+  vi.stubGlobal(
+    'Worker',
+    class {
+      postMessage() {}
+    },
+  )
+  let heldUp = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => Date.now() + heldUp)
+  const code = vi.fn()
+  const runsIn = (time: number) => {
+    code.mockClear()
+    vi.advanceTimersByTime(time)
+    return code.mock.calls.length
+  }
+  addInterval('log', code, 100, false, 'steady')
+  expect(runsIn(1000)).toBe(10)
+  heldUp = 950
+  expect(runsIn(200)).toBe(2)
+  pauseInterval('log')
+  expect(runsIn(200)).toBe(0)
 })
 
 it('keeps the named jobs when all others end', () => {

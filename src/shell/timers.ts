@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue'
+import { steadyTimeout } from './pause'
 
 /**
  * Named timers. A name lets anybody stop a job that somebody else started: the tab switch ends all
@@ -11,6 +12,8 @@ export interface Interval {
   interval: number
   fired: number
   paused: boolean
+  /** On time in a hidden page, too. */
+  isSteady: boolean
 }
 
 export interface Timeout {
@@ -39,7 +42,21 @@ function stop(job: Interval) {
 }
 
 function start(job: Interval) {
-  job.timer = setInterval(() => run(job), job.interval)
+  if (job.isSteady) startSteady(job, performance.now())
+  else job.timer = setInterval(() => run(job), job.interval)
+}
+
+/** Keeps the pace, and drops what fell due while the page was held up. */
+function startSteady(job: Interval, last: number) {
+  const now = performance.now()
+  const next = last + job.interval
+  const due = next > now ? next : now + job.interval
+  const timer = steadyTimeout(() => {
+    if (job.timer !== timer) return
+    startSteady(job, due)
+    run(job)
+  }, due - now)
+  job.timer = timer
 }
 
 /** Starts a repeating job, in place of the one that has its name. */
@@ -48,9 +65,11 @@ export function addInterval(
   code: () => unknown,
   interval: number,
   runFirst = false,
+  pace: 'usual' | 'steady' = 'usual',
 ): Interval {
   removeInterval(name)
-  const job: Interval = { name, timer: null, code, interval, fired: 0, paused: false }
+  const isSteady = pace === 'steady'
+  const job: Interval = { name, timer: null, code, interval, fired: 0, paused: false, isSteady }
   if (runFirst === true) run(job)
   start(job)
   intervals.push(job)

@@ -29,3 +29,6 @@ export function getElementContentSize(element: HTMLElement) {
     height: element.clientHeight - pixels(style.paddingTop) - pixels(style.paddingBottom),
   }
 }
+
+/** On "beforeunload", has the browser ask before it closes or reloads the page. */
+export const keepPage = (event: BeforeUnloadEvent) => event.preventDefault()

@@ -68,6 +68,30 @@ test.describe('with the pickers of the browser', () => {
     expect(wrongBytes).toBe(0)
   })
 
+  test('a log is in its file at all times, and a full disk costs it nothing', async ({ page }) => {
+    const contents = await page.evaluate(async () => {
+      const { fileAccess } = files
+      const file = await fileAccess.pickSaveFile('log', 'Logs', '.csv')
+      if (!file) throw new Error('Nothing was chosen')
+      await fileAccess.writeFile(file, 'a long text from before')
+      const log = await fileAccess.openLog(file)
+      const read: string[] = []
+      const add = async (text: string) => {
+        await log.add(text).catch((error: Error) => read.push(error.name))
+        read.push(await fileAccess.readFile(file))
+      }
+      await add('Größe\n')
+      const { write } = FileSystemWritableFileStream.prototype
+      FileSystemWritableFileStream.prototype.write = () =>
+        Promise.reject(new DOMException('', 'QuotaExceededError'))
+      await add('1\n')
+      FileSystemWritableFileStream.prototype.write = write
+      await add('1\n2\n')
+      return read
+    })
+    expect(contents).toEqual(['Größe\n', 'QuotaExceededError', 'Größe\n', 'Größe\n1\n2\n'])
+  })
+
   test('what is ready long after the click is saved as a download', async ({ page }) => {
     const started = page.waitForEvent('download')
     await page.evaluate(async () => {

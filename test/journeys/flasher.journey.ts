@@ -4,6 +4,7 @@ import { scriptedSerial } from '../board/page/serial'
 import { bundle } from '../bundle'
 import { expect, mainButton, startApp, test } from './boards'
 import { makeChip, makeUartChip, scriptUart, scriptUsb } from './chips'
+import { scriptHiding } from './hiding'
 
 /** The scripted ESP chip of a page. */
 declare const esp: typeof import('../board/page/esp').esp
@@ -42,6 +43,19 @@ test('a pilot flashes a board in DFU mode from a file', async ({ page }) => {
 
   await page.getByRole('button', { name: 'Documentation & Support' }).click()
   await expect(page.locator('.tab-help')).toBeVisible()
+})
+
+test('nobody has to look on while a board is flashed', async ({ page }) => {
+  const hide = await scriptHiding(page)
+  await openFlasher(page)
+  const board = await makeChip(page, { pollTime: 10 })
+  await board.plugIn()
+  await load(page, 'wren.hex', hex)
+  await expect(flashButton(page)).toBeEnabled()
+  await hide()
+  await flashButton(page).click()
+  await expect(result(page)).toHaveText('Programming: SUCCESSFUL')
+  expect(await board.read(start, firmware.length)).toEqual(firmware)
 })
 
 test.describe('when the cable is pulled', () => {

@@ -98,6 +98,17 @@ test('a mission is laid out on the map and in the list, and stays', async ({ pag
   expect(await tellPlan(page)).toBe(before)
 })
 
+test('all windows show the same plan', async ({ page, context, services }) => {
+  void services
+  const other = await context.newPage()
+  await openPlan(page, plan({}, {}))
+  await openPlan(other, plan({}, {}))
+  await expect(steps(other)).toHaveCount(2)
+  await press(page, 'Delete')
+  await press(page, 'Delete')
+  await expect(steps(other)).toHaveCount(1)
+})
+
 test('an untouched waypoint keeps its altitude, whatever the units', async ({ page, services }) => {
   void services
   await openPlan(page, plan({ altitude: 123 }))

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, openTab, test } from './boards'
+import { scriptHiding } from './hiding'
 
 /** Answers the file picker with a file of the page's own, and reads it again. */
 async function answerPicker(page: Page) {
@@ -39,4 +40,30 @@ test('records until the tab is left, and loses no row', async ({ page, makeBoard
   expect(rows.length).toBeGreaterThan(8)
   const columns = header.split(',').length
   expect(rows.filter((row) => row.split(',').length !== columns)).toEqual([])
+})
+
+test('goes on while nobody looks, and is in its file before it ends', async ({
+  page,
+  makeBoard,
+}) => {
+  const readLog = await answerPicker(page)
+  const hide = await scriptHiding(page)
+  await openTab(page, await makeBoard(), 'logging', { expertMode: true })
+  await page.getByRole('button', { name: 'Choose log file' }).click()
+  await page.getByRole('checkbox', { name: 'MSP_ANALOG' }).check()
+  await page.getByRole('button', { name: 'Start logging' }).click()
+  const stop = page.getByRole('button', { name: 'Stop logging' })
+  await expect(stop).toBeVisible()
+  await hide()
+  await expect(page.locator('dd').first()).not.toHaveText('0')
+  const rows = (await readLog()).trimEnd().split('\n').slice(1)
+  await expect(page.locator('dd').first()).toHaveText(String(rows.length))
+  expect(rows.length).toBeGreaterThan(30)
+
+  /** Whether the browser would ask before it closes the page. */
+  const asks = () =>
+    page.evaluate(() => !dispatchEvent(new Event('beforeunload', { cancelable: true })))
+  expect(await asks()).toBe(true)
+  await stop.click()
+  await expect.poll(asks).toBe(false)
 })

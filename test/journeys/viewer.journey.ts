@@ -263,3 +263,31 @@ test.describe('workspaces', () => {
     await other.close()
   })
 })
+
+test('a workspace outlives a window that does not know it', async ({ page, context }) => {
+  const other = await context.newPage()
+  await openLog(page)
+  await openLog(other)
+  const replace = async (window: Page, slot: number) => {
+    await window.keyboard.press(`Shift+Digit${slot}`)
+    await window.getByRole('button', { name: 'Replace' }).click()
+    await expect(window.getByRole('dialog')).toHaveCount(0)
+  }
+  await replace(page, 5)
+  await page.getByRole('button', { name: '5 Pitch 200%' }).click()
+  await page.getByRole('menuitem', { name: /^5/ }).getByTitle('Rename this workspace').click()
+  await page.getByPlaceholder('Workspace name').fill('Propwash')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('heading', { name: 'Propwash' })).toBeVisible()
+
+  await other.keyboard.press('2')
+  await replace(other, 6)
+  await other.getByRole('button', { name: '6 Yaw 300%' }).click()
+  await expect(other.getByRole('menuitem', { name: /^5/ })).toContainText('Propwash')
+  await page.reload()
+  await page.getByRole('button', { name: 'Blackbox Viewer' }).click()
+  await choose(page, 'flight.bbl', bytes)
+  await expect(page.locator('#bbv-statusbar')).toContainText('Sparrow')
+  await page.keyboard.press('5')
+  await expect(page.getByRole('heading', { name: 'Propwash' })).toBeVisible()
+})

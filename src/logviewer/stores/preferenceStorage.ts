@@ -21,6 +21,7 @@ function report(isStored: boolean) {
 /** The log viewer's preferences: in the extension's storage, else among the page's settings. */
 export class PreferenceStorage {
   private readonly extension = findExtensionArea()
+  private changing = Promise.resolve()
 
   constructor(private readonly keyPrefix = '') {}
 
@@ -32,6 +33,22 @@ export class PreferenceStorage {
       (items) => callback(items[name] ?? null),
       () => callback(null),
     )
+  }
+
+  read = (key: string) => new Promise<unknown>((resolve) => this.get(key, resolve))
+
+  /** Makes a value anew from what is stored by now: another window may have changed it. */
+  change(key: string, make: (stored: unknown) => unknown) {
+    const change = () =>
+      new Promise<void>((done) =>
+        this.get(key, (stored) => {
+          this.set(key, make(stored))
+          done()
+        }),
+      )
+    // An extension answers later, and must not be asked again before it has the first change.
+    if (this.extension) this.changing = this.changing.then(change)
+    else void change()
   }
 
   /** The pilot is told when the value will be gone after a restart. */

@@ -33,12 +33,14 @@ it.each(['not JSON', '[1]', '"text"'])('keeps the defaults when the storage hold
   expect(useSettingsStore().userSettings.stickMode).toBe(2)
 })
 
-it('stores all settings with each change', () => {
+it('stores what has changed, and leaves what another window has changed', () => {
   const settings = useSettingsStore()
   settings.saveSetting('drawCraft', false)
   expect(stored()).toMatchObject({ drawCraft: false, stickMode: 2 })
-  settings.saveAll({ stickMode: 3 })
-  expect(stored()).toMatchObject({ drawCraft: false, stickMode: 3 })
+  localStorage.setItem('userSettings', JSON.stringify({ ...stored(), stickMode: 1 }))
+  // The dialog gives all that it shows.
+  settings.saveAll({ ...settings.userSettings, stickUnits: true })
+  expect(stored()).toMatchObject({ drawCraft: false, stickMode: 1, stickUnits: true })
 })
 
 it('keeps preferences until the page closes when the storage is full, and tells the pilot', () => {
@@ -72,7 +74,9 @@ it('prefers the storage of an extension, whose answer comes later', async () => 
   expect(settings.userSettings.stickMode).toBe(2)
   await vi.waitFor(() => expect(settings.userSettings.stickMode).toBe(4))
   settings.saveSetting('stickUnits', true)
-  expect(items.userSettings).toMatchObject({ stickMode: 4, stickUnits: true })
+  settings.saveSetting('stickTrails', true)
+  const saved = { stickMode: 4, stickUnits: true, stickTrails: true }
+  await vi.waitFor(() => expect(items.userSettings).toMatchObject(saved))
   expect(localStorage.length).toBe(0)
   const answer = await new Promise((resolve) => new PreferenceStorage().get('absent', resolve))
   expect(answer).toBeNull()

@@ -89,9 +89,19 @@ export const useSettingsStore = defineStore('settings', () => {
     })
   }
 
+  /** What is as it was stays as it is stored: another window may have changed it. */
   function saveAll(settings: Partial<UserSettings>) {
-    Object.assign(userSettings, settings)
-    preferences.set('userSettings', toRaw(userSettings))
+    const before: Record<string, unknown> = userSettings
+    const changes = Object.fromEntries(
+      Object.entries(settings).filter(
+        ([key, value]) => JSON.stringify(value) !== JSON.stringify(before[key]),
+      ),
+    )
+    Object.assign(userSettings, changes)
+    preferences.change('userSettings', (stored) => ({
+      ...(isRecord(stored) ? stored : toRaw(userSettings)),
+      ...changes,
+    }))
   }
 
   function saveSetting<K extends keyof UserSettings>(key: K, value: UserSettings[K]) {

@@ -28,7 +28,8 @@ import {
   saveWorkspace,
   switchWorkspace,
 } from './workspaces/workspaces'
-import { restoreWorkspaces, saveWorkspacesFile } from './workspaces/workspacesFile'
+import { restoreWorkspaces } from './workspaces/readWorkspaces'
+import { saveWorkspacesFile } from './workspaces/workspacesFile'
 
 /** The viewer's elements, which are there as long as it is. */
 export interface ViewerElements {

@@ -33,6 +33,7 @@ const rangesOf = (graph?: GraphEntry) =>
 
 beforeEach(() => {
   localStorage.clear()
+  localStorage.setItem('workspaceGraphConfigs', '[]')
   setActivePinia(createPinia())
   document.body.innerHTML = '<div id="log-graph"></div>'
   const names = ['loopIteration', 'time', 'motor[0]', 'motor[1]', 'gyroADC[0]', 'gyroADC[1]']

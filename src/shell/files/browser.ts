@@ -3,6 +3,7 @@ import {
   type BrowserWriter,
   type FileData,
   FilePlatform,
+  type LogFile,
   type Offer,
   toBytes,
 } from './filePlatform'
@@ -104,5 +105,21 @@ export class BrowserFiles extends FilePlatform {
 
   closeFile(writer: BrowserWriter) {
     return writer.close()
+  }
+
+  /** A file that is left open keeps its old content, so each text is written by an opening of its own. */
+  override async openLog({ _fileHandle: file }: BrowserFile): Promise<LogFile> {
+    let keepExistingData = false
+    return {
+      isCostly: true,
+      async add(data) {
+        const position = keepExistingData ? (await file.getFile()).size : 0
+        const stream = await file.createWritable({ keepExistingData })
+        await stream.write({ type: 'write', position, data })
+        await stream.close()
+        keepExistingData = true
+      },
+      close: () => Promise.resolve(),
+    }
   }
 }

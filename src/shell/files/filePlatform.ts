@@ -41,6 +41,15 @@ export interface ChosenFile {
   _blob: File
 }
 
+/** A file that grows for as long as the pilot likes. */
+export interface LogFile {
+  /** The text is in the file then, whatever becomes of the page. Only a download waits for its end. */
+  add(text: string): Promise<void>
+  close(): Promise<void>
+  /** Each `add` copies the whole file. */
+  isCostly?: boolean
+}
+
 export type FileData = string | Blob | ArrayBuffer | ArrayBufferView
 
 /** What a picker offers. */
@@ -60,6 +69,14 @@ export abstract class FilePlatform {
   abstract openFile(file: PickedFile): Promise<ChunkWriter>
   abstract writeChunck(writer: ChunkWriter, chunk: FileData): Promise<void>
   abstract closeFile(writer: ChunkWriter): Promise<void>
+
+  async openLog(file: PickedFile): Promise<LogFile> {
+    const writer = await this.openFile(file)
+    return {
+      add: (text) => this.writeChunck(writer, text),
+      close: () => this.closeFile(writer),
+    }
+  }
 
   async readFile(file: PickedFile): Promise<string> {
     return (await this.readFileAsBlob(file)).text()

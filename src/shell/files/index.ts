@@ -7,12 +7,13 @@ import {
   type ChunkWriter,
   type FileData,
   type FilePlatform,
+  type LogFile,
   type PickedFile,
   unlessClosed,
 } from './filePlatform'
 import { normalizeExtensions } from './types'
 
-export { type ChunkWriter, type FileData, type PickedFile, unlessClosed }
+export { type ChunkWriter, type FileData, type LogFile, type PickedFile, unlessClosed }
 
 const android = new AndroidFiles()
 const desktop = new DesktopFiles()
@@ -94,4 +95,7 @@ export const fileAccess = {
   writeChunck: (writer: ChunkWriter, chunk: FileData) =>
     platformOf(writer).writeChunck(writer, chunk),
   closeFile: (writer: ChunkWriter) => platformOf(writer).closeFile(writer),
+
+  /** For what comes slowly, and must not be lost with the page. Replaces what the file held. */
+  openLog: (file: PickedFile) => platformOf(file).openLog(file),
 }

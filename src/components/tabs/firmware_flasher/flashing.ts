@@ -16,6 +16,7 @@ import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { paced } from '@/shell/progress'
 import { getSessionData, setSessionData } from '@/shell/sessionData'
+import { keepPage } from '@/shell/utilities'
 import { backUpFirst } from './backUpFirst'
 import type { AttachedBoard } from './backUpFirst'
 import { ask, flashingMessage, flashProgress } from './flasherState'
@@ -29,9 +30,6 @@ const { devicePicker, dfuProtocol } = DeviceHandler
 
 export const isSerialPort = (path: string) =>
   DeviceHandler.currentSerialPorts.some((port) => port.path === path)
-
-/** Has the browser ask before it closes or reloads the page: half a firmware does not start. */
-const keepPage = (event: BeforeUnloadEvent) => event.preventDefault()
 
 /**
  * The one frame of everything that works on a chip: nothing else can be started meanwhile, a failure
@@ -49,6 +47,7 @@ async function run(
   state.lastFlashResult = null
   state.lastOutcome = null
   state.activeFlasherStep = 'flash'
+  // Half a firmware does not start.
   addEventListener('beforeunload', keepPage)
   let isTold = false
   const report: FlashReport = {

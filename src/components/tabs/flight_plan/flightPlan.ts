@@ -21,9 +21,9 @@ const positionalWaypoints = computed(() => waypoints.value.filter(({ type }) => 
 
 const indexOf = (uid: string) => waypoints.value.findIndex((waypoint) => waypoint.uid === uid)
 
+const key = 'flightPlans'
 const storedPlan = () =>
-  (getConfig('flightPlans', {}).flightPlans as { currentPlan?: Partial<StoredPlan> } | null)
-    ?.currentPlan
+  (getConfig(key, {})[key] as { currentPlan?: Partial<StoredPlan> } | null)?.currentPlan
 
 /** Puts a plan in the place of the one on the screen. */
 function take(plan: Waypoint[]) {
@@ -40,9 +40,23 @@ function setPlan(plan: Waypoint[]) {
     createdAt: storedPlan()?.createdAt ?? now,
     updatedAt: now,
   }
-  if (!setConfig({ flightPlans: { currentPlan } }))
+  if (!setConfig({ [key]: { currentPlan } }))
     writeAppLog(i18n.getMessage('flightPlanSaveError'), { failure: true })
 }
+
+function loadPlan() {
+  const stored = storedPlan()?.waypoints ?? []
+  if (!Array.isArray(stored)) {
+    writeAppLog(i18n.getMessage('flightPlanLoadError'), { failure: true })
+    return take([])
+  }
+  take(stored.toSorted((a, b) => a.order - b.order))
+}
+
+// There is one plan for all windows: each shows what another has made of it.
+globalThis.addEventListener?.('storage', (event) => {
+  if (event.key === key) loadPlan()
+})
 
 /** Tells the pilot what is wrong with a waypoint. */
 function isAccepted(waypoint: Waypoint): boolean {
@@ -58,14 +72,7 @@ export const useFlightPlan = () => ({
   positionalWaypoints,
   selectedWaypointUid,
 
-  loadPlan() {
-    const stored = storedPlan()?.waypoints ?? []
-    if (!Array.isArray(stored)) {
-      writeAppLog(i18n.getMessage('flightPlanLoadError'), { failure: true })
-      return take([])
-    }
-    take(stored.toSorted((a, b) => a.order - b.order))
-  },
+  loadPlan,
   setPlan,
 
   /** The changes give whether the waypoint was accepted. */

@@ -5,11 +5,12 @@ import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { useConnectionStore } from '@/shell/connection'
 import { useDialog } from '@/shell/dialogs/useDialog'
-import { fileAccess, type ChunkWriter, type PickedFile } from '@/shell/files'
+import { fileAccess, type LogFile, type PickedFile } from '@/shell/files'
 import { i18n, t } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useIntervals } from '@/shell/timers'
+import { keepPage } from '@/shell/utilities'
 import { telemetryColumns, type TelemetryCode } from './telemetryProperties'
 
 /** Tells the board's counts of channels and motors, and then its values, without waiting for them. */
@@ -25,7 +26,7 @@ export const useLoggingRequests = () => ({
 
 interface Recording extends ReturnType<typeof telemetryColumns> {
   codes: TelemetryCode[]
-  writer: ChunkWriter
+  log: LogFile
   /** Not yet in the file. */
   rows: string[]
   /** The pilot knows that the file takes no more. */
@@ -80,10 +81,10 @@ export function useTelemetry() {
 
   async function flushTelemetryRows() {
     if (!recording?.rows.length) return
-    const { writer, rows } = recording
+    const { log, rows } = recording
     recording.rows = []
     try {
-      await fileAccess.writeChunck(writer, `${rows.join('\n')}\n`)
+      await log.add(`${rows.join('\n')}\n`)
       state.samplesSaved += rows.length
     } catch (error) {
       // They go out with the next flush.
@@ -99,20 +100,20 @@ export function useTelemetry() {
 
   async function openRecording(chosen: PickedFile): Promise<Recording> {
     const codes = [...state.properties]
-    const writer = await fileAccess.openFile(chosen)
+    const log = await fileAccess.openLog(chosen)
     const columns = telemetryColumns(codes, board)
     try {
-      await fileAccess.writeChunck(writer, `${columns.telemetryCsvHeader}\n`)
+      await log.add(`${columns.telemetryCsvHeader}\n`)
     } catch (error) {
-      await closeFile(writer, 'Error closing file after start failure:')
+      await closeFile(log, 'Error closing file after start failure:')
       throw error
     }
-    return { ...columns, codes, writer, rows: [] }
+    return { ...columns, codes, log, rows: [] }
   }
 
-  async function closeFile(writer: ChunkWriter, failureText: string): Promise<boolean> {
+  async function closeFile(log: LogFile, failureText: string): Promise<boolean> {
     try {
-      await fileAccess.closeFile(writer)
+      await log.close()
       return true
     } catch (error) {
       console.error(failureText, error)
@@ -128,7 +129,7 @@ export function useTelemetry() {
     state.busy = true
     state.samplesSaved = 0
     try {
-      const { codes } = (recording = await openRecording(file))
+      const { codes, log } = (recording = await openRecording(file))
       if (unmounted) return await stopTelemetryLogging(true)
       let polled = false
       const poll = () => {
@@ -136,8 +137,15 @@ export function useTelemetry() {
         polled = true
         requestProperties(codes)
       }
-      addInterval('log_data_poll', poll, state.samplingInterval, true)
-      addInterval('write_data', queueFlush, 1000)
+      let seconds = 0
+      // In a browser, a first time after five seconds, and then once a minute.
+      const write = () => {
+        if (!log.isCostly || ++seconds % 60 === 5) void queueFlush()
+      }
+      // The pilot may look at something else for an hour.
+      addInterval('log_data_poll', poll, state.samplingInterval, true, 'steady')
+      addInterval('write_data', write, 1000, false, 'steady')
+      addEventListener('beforeunload', keepPage)
       state.logging = true
     } catch (error) {
       console.error('Failed to start logging:', error)
@@ -157,10 +165,11 @@ export function useTelemetry() {
     const ended = recording
     recording = undefined
     if (ended) {
-      const closed = await closeFile(ended.writer, 'Error closing file:')
+      const closed = await closeFile(ended.log, 'Error closing file:')
       // The pilot must not take a torso for his log.
       if (!closed || ended.rows.length > 0) showError('loggingErrorNotSaved')
     }
+    removeEventListener('beforeunload', keepPage)
     state.logging = false
     state.busy = false
   }

@@ -30,6 +30,17 @@ function loadSettings(): NotamSettings {
 
 export const notamSettings = reactive(loadSettings())
 
+/** What this window has read or written last. */
+const known = { ...notamSettings }
+
+/** Only what the pilot has changed here is written: the rest may be newer, from another window. */
+function takeChange(field: keyof NotamSettings): boolean {
+  const { [field]: value } = notamSettings
+  const isChanged = known[field] !== value
+  Object.assign(known, { [field]: value })
+  return isChanged
+}
+
 const secrets = Object.entries(secretNames) as [
   keyof typeof secretNames,
   (typeof secretNames)[keyof typeof secretNames],
@@ -38,8 +49,8 @@ const secrets = Object.entries(secretNames) as [
 /** Secrets are slower to come than the rest. What was typed meanwhile stays. */
 export const areSecretsRead = Promise.all(
   secrets.map(async ([field, name]) => {
-    const stored = (await credentialStore.get(name)) ?? ''
-    notamSettings[field] ||= stored
+    known[field] = (await credentialStore.get(name)) ?? ''
+    notamSettings[field] ||= known[field]
   }),
 )
 
@@ -47,14 +58,11 @@ export const areSecretsRead = Promise.all(
 let written: Promise<unknown> = areSecretsRead
 
 export function persistNotamSettings(): Promise<unknown> {
-  const { provider, radius, radiusUnit } = notamSettings
-  setConfig({
-    [names.provider]: provider,
-    [names.radius]: radius,
-    [names.radiusUnit]: radiusUnit,
-  })
+  for (const field of ['provider', 'radius', 'radiusUnit'] as const)
+    if (takeChange(field)) setConfig({ [names[field]]: notamSettings[field] })
   written = written.then(async () => {
     for (const [field, name] of secrets) {
+      if (!takeChange(field)) continue
       if (notamSettings[field]) await credentialStore.set(name, notamSettings[field])
       else await credentialStore.remove(name)
     }

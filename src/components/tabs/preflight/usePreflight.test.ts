@@ -236,6 +236,25 @@ it('gives up on notices after a while, and drops them with their provider', asyn
   expect(notams).toMatchObject({ items: [], error: null, loading: false, lastFetched: null })
 })
 
+it('leaves what another window has changed', async () => {
+  const home = { label: 'Home', ...zurich }
+  const hill = { label: 'Hill', latitude: 1, longitude: 2 }
+  const { notamSettings, ...preflight } = await start({ preflight_saved_locations: [home, hill] })
+  const valley = { label: 'Valley', latitude: 3, longitude: 4 }
+  setConfig({ preflight_saved_locations: [valley, hill, home], preflight_notam_radius: 50 })
+  secrets.stored.set('preflight_notam_faa_api_key', 'me:secret')
+
+  preflight.renameSavedLocation(0, 'Field')
+  preflight.deleteSavedLocation(1)
+  notamSettings.radiusUnit = 'km'
+  await preflight.persistNotamSettings()
+  expect(getConfig(['preflight_saved_locations', 'preflight_notam_radius'])).toEqual({
+    preflight_saved_locations: [valley, { ...home, label: 'Field' }],
+    preflight_notam_radius: 50,
+  })
+  expect(secrets.stored.get('preflight_notam_faa_api_key')).toBe('me:secret')
+})
+
 it('never writes over secrets that are still being read', async () => {
   secrets.stored.set('preflight_notam_faa_api_key', 'me:secret')
   let answer = () => {}

@@ -165,8 +165,16 @@ const isCurrentSavedLocation = (saved: SavedLocation) =>
   location.longitude === saved.longitude &&
   location.name === saved.label
 
+/** Reads the places anew, for another window may have changed them, and finds one of before. */
+function findAnew(index: number): SavedLocation | undefined {
+  const before = JSON.stringify(savedLocations.value[index])
+  savedLocations.value = loadSavedLocations()
+  return savedLocations.value.find((saved) => JSON.stringify(saved) === before)
+}
+
 function saveCurrentLocation(text: string): boolean {
   const label = trimLabel(text)
+  savedLocations.value = loadSavedLocations()
   if (!place.value || !label || savedLocations.value.length >= MAX_SAVED_LOCATIONS) return false
   savedLocations.value.push({ label, ...place.value })
   persistSavedLocations(savedLocations.value)
@@ -174,7 +182,7 @@ function saveCurrentLocation(text: string): boolean {
 }
 
 function renameSavedLocation(index: number, text: string): boolean {
-  const saved = savedLocations.value[index]
+  const saved = findAnew(index)
   const label = trimLabel(text)
   if (!saved || !label) return false
   if (isCurrentSavedLocation(saved)) location.name = label
@@ -184,13 +192,13 @@ function renameSavedLocation(index: number, text: string): boolean {
 }
 
 function deleteSavedLocation(index: number) {
-  const saved = savedLocations.value[index]
+  const saved = findAnew(index)
   if (!saved) return
   if (isCurrentSavedLocation(saved)) {
     location.source = 'manual'
     location.name = formatPlace(saved.latitude, saved.longitude)
   }
-  savedLocations.value.splice(index, 1)
+  savedLocations.value = savedLocations.value.filter((other) => other !== saved)
   persistSavedLocations(savedLocations.value)
 }
 

@@ -46,8 +46,9 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 export function normalizePresetSources(stored: unknown): PresetSource[] {
   const own = Array.isArray(stored)
-    ? stored.map((entry: Partial<Record<keyof PresetSource, unknown>> | null) => ({
-        id: textOf(entry?.id) || newPresetSourceId(),
+    ? stored.map((entry: Partial<Record<keyof PresetSource, unknown>> | null, place) => ({
+        // The same each time that it is read.
+        id: textOf(entry?.id) || `presets-source-${place}`,
         name: textOf(entry?.name),
         url: textOf(entry?.url),
         gitHubBranch: textOf(entry?.gitHubBranch),

@@ -1,11 +1,14 @@
 // @vitest-environment jsdom
+import { createPinia } from 'pinia'
 import { expect, test, vi } from 'vitest'
-import { addFavorite, type FavoritePreset } from './favoritePresets'
+import { setConfig } from '@/shell/settings'
+import { addFavorite, loadFavorites, type FavoritePreset } from './favoritePresets'
 import { settings } from '../../../../test/services/presets'
 import { isVersionFor } from './presetListing'
 import { chooseOptions, PresetParser } from './presetParser'
-import { normalizeActiveSourceIndexes, normalizePresetSources } from './presetSources'
+import { normalizeActiveSourceIndexes, normalizePresetSources, readSources } from './presetSources'
 import { PresetsRepository, rootsOf } from './presetsRepository'
+import { usePresetsStore } from './presetsStore'
 
 test.each([
   ['4.5', '4.5.2', true],
@@ -54,6 +57,25 @@ test('a source is read no further than its index may be long', async () => {
   await expect(PresetsRepository.load(source)).rejects.toThrow('larger than 8 MiB')
   expect(cancel).toHaveBeenCalledOnce()
   expect(pull.mock.calls.length).toBeLessThan(12)
+})
+
+test('a window changes one source or favourite, and none of those that another has changed', () => {
+  const source = (id: string, name = id) => ({ id, name, url: `https://${name}`, gitHubBranch: '' })
+  // The last one is from before they had ids.
+  setConfig({ PresetSources: [source('official'), source('a'), source('', 'old')] })
+  const presets = usePresetsStore(createPinia())
+  presets.initialize()
+  const old = presets.sources[2]?.id ?? ''
+  setConfig({
+    PresetSources: [source('official'), source('a', 'club'), source('', 'old'), source('b')],
+    FavoritePresetsList: [{ presetPath: 'x', lastPickDate: 1 }],
+  })
+  presets.updateSource(old, { name: 'new', url: 'https://new' })
+  presets.setSourceActive('a', true)
+  presets.toggleFavorite('y')
+  const { sources } = readSources()
+  expect(sources.slice(1).map(({ name }) => name)).toEqual(['club', 'new', 'b'])
+  expect(loadFavorites().map(({ presetPath }) => presetPath)).toEqual(['x', 'y'])
 })
 
 test('the favourite not picked for the longest time makes room for a 52nd', () => {

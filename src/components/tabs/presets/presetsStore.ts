@@ -111,6 +111,10 @@ export const usePresetsStore = defineStore('presets', () => {
     )
   }
 
+  /** Before each change, for another window may have changed them, too. */
+  const readAnew = () =>
+    ({ sources: sources.value, activeSourceIds: activeSourceIds.value } = readSources())
+
   function keepSources(changed: PresetSource[], active: readonly string[] = activeSourceIds.value) {
     sources.value = changed
     // In the order of the list.
@@ -148,7 +152,7 @@ export const usePresetsStore = defineStore('presets', () => {
     initialize() {
       favorites.value = loadFavorites()
       Object.assign(filters, noFilters())
-      ;({ sources: sources.value, activeSourceIds: activeSourceIds.value } = readSources())
+      readAnew()
       backupWarningVisible.value = Boolean(
         getConfig('showPresetsWarningBackup', true).showPresetsWarningBackup,
       )
@@ -162,9 +166,11 @@ export const usePresetsStore = defineStore('presets', () => {
     addSource() {
       const name = t('presetsSourcesDialogDefaultSourceName')
       const id = newPresetSourceId()
+      readAnew()
       keepSources([...sources.value, { id, name, url: '', gitHubBranch: '', official: false }])
     },
     updateSource(id: string, { name, url, gitHubBranch = '' }: SourceChanges) {
+      readAnew()
       keepSources(
         sources.value.map((source) =>
           source.id === id && !source.official ? { ...source, name, url, gitHubBranch } : source,
@@ -172,20 +178,22 @@ export const usePresetsStore = defineStore('presets', () => {
       )
     },
     deleteSource(id: string) {
+      readAnew()
       keepSources(sources.value.filter((source) => source.official || source.id !== id))
     },
     setSourceActive(id: string, active: boolean) {
+      readAnew()
       const others = activeSourceIds.value.filter((other) => other !== id)
       keepSources(sources.value, active ? [...others, id] : others)
     },
 
     toggleFavorite(key: string) {
       const change = favoriteDates.value.has(key) ? removeFavorite : addFavorite
-      keepFavorites(change(favorites.value, key))
+      keepFavorites(change(loadFavorites(), key))
     },
     markPickedPresetsAsFavorites() {
       const keys = pickedPresetList.value.flatMap(({ key }) => key ?? [])
-      keepFavorites(keys.reduce((list, key) => addFavorite(list, key), favorites.value))
+      keepFavorites(keys.reduce((list, key) => addFavorite(list, key), loadFavorites()))
     },
 
     /** One that is picked already keeps its place. */

@@ -8,7 +8,8 @@ import { useWorkspaceStore } from '@/logviewer/stores/workspace'
 import { restoreLastGraphs } from '../graphEdits'
 import * as playback from '../playback'
 import { toggleConfigFile, toggleHeader, toggleTable } from '../views'
-import { saveWorkspace, switchWorkspace, unnamed } from '../workspaces/workspaces'
+import { unnamed } from '../workspaces/readWorkspaces'
+import { saveWorkspace, switchWorkspace } from '../workspaces/workspaces'
 
 interface LetterKey {
   plain?: () => void

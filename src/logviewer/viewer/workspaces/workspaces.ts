@@ -5,11 +5,10 @@ import { useDialog } from '@/shell/dialogs/useDialog'
 import { newGraphConfig } from '../graphEdits'
 import { preferences } from '../preferences'
 import { builtInWorkspaces } from './builtInWorkspaces'
+import { restoreWorkspaces } from './readWorkspaces'
 import { setActiveShown } from './shownWorkspace'
 
-export const unnamed = 'Unnamed'
-
-/** Keeps a list of workspaces, and shows the one in a slot. */
+/** Shows the workspace in a slot of a list. */
 export function onSwitchWorkspace(list: WorkspaceList, slot: number) {
   const workspace = list[slot]
   const isShown = Boolean(workspace) && useBlackboxLogStore().hasLog
@@ -18,9 +17,31 @@ export function onSwitchWorkspace(list: WorkspaceList, slot: number) {
   const store = useWorkspaceStore()
   store.workspaceGraphConfigs = list
   store.activeWorkspace = slot
-  preferences.set('workspaceGraphConfigs', list)
   preferences.set('activeWorkspace', slot)
   setActiveShown(isShown)
+}
+
+/** Keeps a list of workspaces in place of all that there are, and shows the one in a slot. */
+export function replaceWorkspaces(list: WorkspaceList, slot = 1) {
+  preferences.set('workspaceGraphConfigs', list)
+  onSwitchWorkspace(list, slot)
+}
+
+/** Takes over what another window has changed, before anything of it is written. */
+async function readAnew(): Promise<WorkspaceList> {
+  const stored = restoreWorkspaces(await preferences.read('workspaceGraphConfigs'))
+  const store = useWorkspaceStore()
+  const { workspaceGraphConfigs: known, activeWorkspace: active } = store
+  // The graphs on the screen are known by their list, which stays the same one for as long as it can.
+  const list = stored.map((workspace, slot) => {
+    const graphConfig = known[slot]?.graphConfig
+    const isSame = JSON.stringify(workspace?.graphConfig) === JSON.stringify(graphConfig)
+    return workspace && graphConfig && isSame ? { ...workspace, graphConfig } : workspace
+  })
+  store.workspaceGraphConfigs = list
+  const isStillThere = list[active]?.graphConfig === known[active]?.graphConfig
+  setActiveShown(store.isActiveShown && isStillThere)
+  return list
 }
 
 export function switchWorkspace(slot: number) {
@@ -38,23 +59,26 @@ const mayReplace = (title: string, text: string) =>
   useDialog().showYesNo(title, text, { yesText: 'Replace', noText: 'Cancel', destructive: true })
 
 /** Keeps the shown graphs in a slot. Those of another workspace are not lost to them unasked. */
-export async function saveWorkspace(slot: number, title: string) {
-  const { workspaceGraphConfigs: before, activeWorkspace, isActiveShown } = useWorkspaceStore()
-  if (before[slot] && !(isActiveShown && slot === activeWorkspace)) {
+export async function saveWorkspace(slot: number, name: string) {
+  const before = (await readAnew())[slot]
+  const title = before?.title || name
+  const { activeWorkspace, isActiveShown } = useWorkspaceStore()
+  if (before && !(isActiveShown && slot === activeWorkspace)) {
     const loss =
       'The graphs on the screen do not come from this workspace. The graphs that it holds now will be lost.'
     if (!(await mayReplace(`Replace workspace ${slot}, ${title}?`, loss))) return
   }
+  const list = await readAnew()
   const graphConfig = useGraphStore().graphConfig ?? []
-  const { workspaceGraphConfigs: list } = useWorkspaceStore()
-  onSwitchWorkspace(withWorkspace(list, slot, { title, graphConfig }), slot)
+  replaceWorkspaces(withWorkspace(list, slot, { title, graphConfig }), slot)
 }
 
-export function renameWorkspace(slot: number, title: string) {
-  const store = useWorkspaceStore()
-  const workspace = store.workspaceGraphConfigs[slot]
+export async function renameWorkspace(slot: number, title: string) {
+  const before = await readAnew()
+  const workspace = before[slot]
   if (!workspace) return
-  const list = withWorkspace(store.workspaceGraphConfigs, slot, { ...workspace, title })
+  const store = useWorkspaceStore()
+  const list = withWorkspace(before, slot, { ...workspace, title })
   store.workspaceGraphConfigs = list
   preferences.set('workspaceGraphConfigs', list)
   if (slot === store.activeWorkspace && store.isActiveShown) useGraphStore().legendTitle = title
@@ -66,12 +90,11 @@ const isBuiltIn = (list: WorkspaceList) =>
 /** Asks before all workspaces go, unless none of them is the pilot's own. */
 export async function mayReplaceAll(by: string): Promise<boolean> {
   const loss = `${by} replaces all workspaces. Yours will be lost, unless you export them first.`
-  const { workspaceGraphConfigs: list } = useWorkspaceStore()
-  return isBuiltIn(list) || mayReplace('Replace your workspaces?', loss)
+  return isBuiltIn(await readAnew()) || mayReplace('Replace your workspaces?', loss)
 }
 
 /** Takes one of the built-in sets in place of the pilot's own. */
 export async function applyDefaultWorkspace(set: 1 | 2) {
   if (await mayReplaceAll('The preset'))
-    onSwitchWorkspace(builtInWorkspaces[set === 1 ? 'marrowick' : 'kettlewing'], 1)
+    replaceWorkspaces(builtInWorkspaces[set === 1 ? 'marrowick' : 'kettlewing'])
 }

@@ -4,7 +4,8 @@ import { expect, it, vi } from 'vitest'
 import { useWorkspaceStore } from '@/logviewer/stores/workspace'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { builtInWorkspaces } from './builtInWorkspaces'
-import { loadWorkspacesFile, readWorkspaces, restoreWorkspaces } from './workspacesFile'
+import { readWorkspaces, restoreWorkspaces } from './readWorkspaces'
+import { loadWorkspacesFile } from './workspacesFile'
 
 const workspace = { title: 'A', graphConfig: [] }
 const headerLayout = { hiddenGroups: [], hiddenFields: [], paneOrder: [] }

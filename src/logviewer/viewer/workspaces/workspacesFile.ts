@@ -1,74 +1,9 @@
-import { isDrawable } from '@/logviewer/graphs/graphConfig'
 import { applyHeaderLayout, getHeaderLayout } from '@/logviewer/graphs/headerLayout'
-import type { GraphEntry } from '@/logviewer/stores/graphObjects'
-import type { Workspace, WorkspaceList } from '@/logviewer/stores/workspace'
+import type { WorkspaceList } from '@/logviewer/stores/workspace'
 import { errorText } from '@/shell/errorText'
 import { fileAccess, unlessClosed } from '@/shell/files'
-import { builtInWorkspaces } from './builtInWorkspaces'
-import { mayReplaceAll, onSwitchWorkspace, unnamed } from './workspaces'
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
-const isListOf = <T>(value: unknown, isItem: (item: unknown) => item is T): value is (T | null)[] =>
-  Array.isArray(value) && value.every((item) => item === null || isItem(item))
-
-const isWorkspace = (value: unknown): value is Workspace =>
-  isRecord(value) && Array.isArray(value.graphConfig)
-
-const isHeaderLayout = (value: unknown): boolean =>
-  isRecord(value) &&
-  ['hiddenGroups', 'hiddenFields', 'paneOrder'].every(
-    (part) => Object.hasOwn(value, part) && Array.isArray(value[part]),
-  )
-
-/** The form before workspaces had titles: they take that of their first graph. */
-const upgrade = (graphConfigs: (GraphEntry[] | null)[]): WorkspaceList =>
-  graphConfigs.map(
-    (graphConfig) => graphConfig && { title: graphConfig[0]?.label ?? unnamed, graphConfig },
-  )
-
-const isGraphList = (value: unknown): value is GraphEntry[] => Array.isArray(value)
-
-interface FileContent {
-  workspaces: WorkspaceList
-  headerLayout?: unknown
-  isOld?: boolean
-}
-
-/** Workspaces in any of the forms that were ever written. Throws when it is none of them. */
-export function readWorkspaces(content: unknown): FileContent {
-  if (
-    isRecord(content) &&
-    (Object.hasOwn(content, 'version') || Object.hasOwn(content, 'workspaces'))
-  ) {
-    const { version, workspaces, headerLayout } = content
-    if (version !== 2 || !isListOf(workspaces, isWorkspace))
-      throw new Error('Invalid workspace file structure')
-    if (headerLayout !== undefined && !isHeaderLayout(headerLayout))
-      throw new Error('Invalid workspace header layout')
-    return { workspaces, headerLayout }
-  }
-  if (isRecord(content) && Array.isArray(content.graphConfig)) {
-    if (!isListOf(content.graphConfig, isGraphList))
-      throw new Error('Invalid original workspace file structure')
-    return { workspaces: upgrade(content.graphConfig), isOld: true }
-  }
-  if (!isListOf(content, isWorkspace)) throw new Error('Unsupported workspace file structure')
-  return { workspaces: content }
-}
-
-const canDraw = (workspace: Workspace | null) => !workspace || isDrawable(workspace.graphConfig)
-
-/** The workspaces of the last start. One that cannot be drawn takes no other along. */
-export function restoreWorkspaces(stored: unknown): WorkspaceList {
-  try {
-    return readWorkspaces(stored).workspaces.map((one) => (canDraw(one) ? one : null))
-  } catch {
-    // None yet, or nothing of ours.
-    return builtInWorkspaces.marrowick
-  }
-}
+import { canDraw, readWorkspaces } from './readWorkspaces'
+import { mayReplaceAll, replaceWorkspaces } from './workspaces'
 
 /** Takes over the workspaces of a file, or nothing at all. */
 export async function loadWorkspacesFile(file: File) {
@@ -78,7 +13,7 @@ export async function loadWorkspacesFile(file: File) {
     if (!(await mayReplaceAll('The file'))) return
     if (isOld) alert('Old Workspace format. Upgrading...')
     if (headerLayout) applyHeaderLayout(headerLayout)
-    onSwitchWorkspace(workspaces, 1)
+    replaceWorkspaces(workspaces)
   } catch (error) {
     console.warn('Failed to load workspace file:', error)
     alert('Invalid workspace file. No settings were changed.')
