@@ -9,6 +9,7 @@ import {
   openTab,
   test as withBoards,
 } from './boards'
+import { drag } from './drag'
 import { startApp, test as withServices } from './services'
 
 const test = mergeTests(withBoards, withServices)
@@ -96,6 +97,20 @@ test('a mission is laid out on the map and in the list, and stays', async ({ pag
   await press(page, 'Flight Plan')
   await expect(steps(page)).toHaveCount(5)
   expect(await tellPlan(page)).toBe(before)
+})
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true })
+
+  test('one finger moves the map from the first swipe on', async ({ page, services }) => {
+    await openPlan(page, plan({}))
+    const map = page.getByRole('application', { name: 'Map' })
+    await expect.poll(() => services.heard.some(({ path }) => path.includes('z=15'))).toBe(true)
+    await expect.poll(await drag(page, map, { by: [-60, -60] })).toBe(0)
+    // Where the waypoint was is room for another one.
+    await map.tap()
+    await expect(steps(page)).toHaveCount(2)
+  })
 })
 
 test('an untouched waypoint keeps its altitude, whatever the units', async ({ page, services }) => {
