@@ -1,5 +1,5 @@
-import { expect, it } from 'vitest'
-import { parseAddress, tcpAddressPattern, webSocketAddressPattern } from './address'
+import { expect, it, vi } from 'vitest'
+import { isBlocked, parseAddress, tcpAddressPattern, webSocketAddressPattern } from './address'
 
 it.each([
   ['tcp://[::1]:5762', 'tcp', '::1', 5762],
@@ -23,4 +23,17 @@ it.each(['tcp://me@host', 'tcp:/host', 'tcp://a b', 'tcp://host?x', 'http://host
 
 it('reads an address without a scheme', () => {
   expect(parseAddress('192.168.4.1')).toEqual({ host: '192.168.4.1', port: 5761 })
+})
+
+it.each([
+  ['https:', 'ws://192.168.4.1:5761', true],
+  ['https:', 'WS://localhost.example', true],
+  ['https:', 'wss://192.168.4.1', false],
+  ['https:', 'ws://127.0.0.1:6761', false],
+  ['https:', 'ws://[::1]:6761', false],
+  ['https:', 'virtual', false],
+  ['http:', 'ws://192.168.4.1', false],
+])('from a page by %s, browsers keep %s away: %s', (protocol, address, isKept) => {
+  vi.stubGlobal('location', { protocol })
+  expect(isBlocked(address)).toBe(isKept)
 })

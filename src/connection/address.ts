@@ -1,3 +1,5 @@
+import { isDesktopShell, isNativeShell } from '@/shell/platform'
+
 /** Network addresses as the pilot types them: a scheme, a host, perhaps a port and a path. */
 
 const afterScheme = String.raw`://(?<host>\[[\da-f:.]+\]|[\w.-]+)(?::(?<port>\d+))?(?:/.*)?$`
@@ -19,4 +21,10 @@ export function parseAddress(address: string): { host: string; port: number } {
     (tcpAddressPattern.exec(whole) ?? webSocketAddressPattern.exec(whole))?.groups ?? {}
   if (!host) throw new Error(`Not a network address: ${address}`)
   return { host: stripHostBrackets(host), port: Number(port) || defaultPort }
+}
+
+/** Whether the browser keeps this page from an address: one that came by https has to speak wss. */
+export function isBlocked(address: string): boolean {
+  if (location.protocol !== 'https:' || isDesktopShell() || isNativeShell()) return false
+  return /^ws:\/\/(?!(localhost|127[\d.]+|\[::1\])(:|\/|$))/i.test(address)
 }

@@ -14,6 +14,8 @@ it('lets the application start where any kind of link works', () => {
 
 it('names what is missing where none does, unless the board itself serves the page', () => {
   Reflect.deleteProperty(globalThis, 'WebSocket')
+  // On Android, it has no ports.
+  Object.assign(navigator, { serial: {}, userAgentData: { platform: 'Android', brands: [] } })
   expect(checkBrowserCompatibility).toThrow('No compatible browser found.')
   expect(document.body.textContent?.split('\n')).toEqual([
     expect.stringContaining('requires a browser with at least one of'),

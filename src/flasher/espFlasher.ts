@@ -2,7 +2,7 @@ import { serial } from '@/connection/serial'
 import { errorText } from '@/shell/errorText'
 import { t } from '@/shell/i18n'
 import { pause } from '@/shell/pause'
-import { isDesktopShell, isNativeShell } from '@/shell/platform'
+import { hasSerialSupport, isDesktopShell, isNativeShell } from '@/shell/platform'
 import type { EspLoader } from './espLoader'
 import type { FlashOutcome, FlashReport } from './flashReport'
 
@@ -12,7 +12,7 @@ const logHead = '[ESP32]'
 const baudRate = 460_800
 
 /** Whether this is a browser with serial ports. No other can do it. */
-export const canFlashEsp = () => !isDesktopShell() && !isNativeShell() && 'serial' in navigator
+export const canFlashEsp = () => !isDesktopShell() && !isNativeShell() && hasSerialSupport()
 
 export async function flashEspBinary(
   path: string,

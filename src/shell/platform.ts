@@ -63,7 +63,9 @@ export const isChromiumBrowser = () =>
 export const isEmbeddedDeployment = () =>
   document.querySelector<HTMLMetaElement>('meta[name="dv-transport"]')?.content === 'websocket'
 
-export const hasSerialSupport = () => isAndroidShell() || isDesktopShell() || 'serial' in navigator
+/** Chrome on Android has the interface, too, but no port for it: only paired Bluetooth devices of old. */
+const hasWebSerial = () => 'serial' in navigator && operatingSystemName() !== 'Android'
+export const hasSerialSupport = () => isAndroidShell() || isDesktopShell() || hasWebSerial()
 export const hasBluetoothSupport = () =>
   isAndroidShell() || isMacDesktopShell() || 'bluetooth' in navigator
 export const hasUsbSupport = () => isAndroidShell() || 'usb' in navigator

@@ -9,6 +9,7 @@ import {
   openTab,
   test as withBoards,
 } from './boards'
+import { drag } from './drag'
 import { startApp, test as withServices } from './services'
 
 const test = mergeTests(withBoards, withServices)
@@ -107,6 +108,20 @@ test('all windows show the same plan', async ({ page, context, services }) => {
   await press(page, 'Delete')
   await press(page, 'Delete')
   await expect(steps(other)).toHaveCount(1)
+})
+
+test.describe('on a phone', () => {
+  test.use({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true })
+
+  test('one finger moves the map from the first swipe on', async ({ page, services }) => {
+    await openPlan(page, plan({}))
+    const map = page.getByRole('application', { name: 'Map' })
+    await expect.poll(() => services.heard.some(({ path }) => path.includes('z=15'))).toBe(true)
+    await expect.poll(await drag(page, map, { by: [-60, -60] })).toBe(0)
+    // Where the waypoint was is room for another one.
+    await map.tap()
+    await expect(steps(page)).toHaveCount(2)
+  })
 })
 
 test('an untouched waypoint keeps its altitude, whatever the units', async ({ page, services }) => {

@@ -38,6 +38,17 @@ test('shows how the board lies, and why it does not arm', async ({ page, makeBoa
   await expect(arming).toHaveText('ARM_SWITCHArming Allowed')
 })
 
+test('shows no readings before the board has told them', async ({ page, makeBoard }) => {
+  const board = await makeBoard({ faults: { silent: { codes: [110] } } })
+  await startApp(page, {}, `?connect=${board.url}`)
+  await expect(page.getByRole('button', { name: 'Reset Z axis' })).toBeVisible()
+  const voltage = page.getByText('0.00 V')
+  await expect(voltage).toBeAttached()
+  await expect(voltage).toBeHidden()
+  board.faults.silent = undefined
+  await expect(value(page, 'Battery voltage:')).toBeVisible()
+})
+
 test('a link that breaks while the tab loads leaves nothing behind', async ({
   page,
   makeBoard,

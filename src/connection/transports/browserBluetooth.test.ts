@@ -140,6 +140,32 @@ it('lets go of a module whose open was canceled', async () => {
   expect(events).not.toContainEqual(['connect', true])
 })
 
+it('keeps its link when an attempt from before the module had power succeeds, too', async () => {
+  const waiting: (() => void)[] = []
+  module.gatt.connect = async () => {
+    await new Promise<void>((resolve) => waiting.push(resolve))
+    module.gatt.connected = true
+  }
+  const { disconnect } = module.gatt
+  module.gatt.disconnect = () => module.gatt.connected && disconnect()
+  const attempts = [open()]
+  await vi.waitFor(() => expect(waiting).toHaveLength(1))
+  await link.disconnect()
+  attempts.push(open())
+  await vi.waitFor(() => expect(waiting).toHaveLength(2))
+  // The later one is through before the first goes on.
+  waiting[1]?.()
+  await attempts[1]
+  waiting[0]?.()
+  await attempts[0]
+  read.notify(5)
+  expect(events).toEqual([
+    ['connect', true],
+    ['receive', Uint8Array.of(5)],
+  ])
+  expect([module.gatt.connected, read.notifying]).toEqual([true, true])
+})
+
 it('hands over again a link that was kept through a reboot, with each byte once', async () => {
   await open()
   await open()

@@ -86,9 +86,11 @@ export const useFlightControllerStore = defineStore('flightController', () => {
     updateArmingFlags(mask: number) {
       armingFlags.value.forEach((flag, bit) => (flag.visible = bitCheck(mask, bit)))
     },
-    /** Nothing but the switch itself keeps the motors from starting. */
+    /** The board has told what keeps the motors from starting, and it is nothing but the switch itself. */
     isReadyToArm: computed(
-      () => !armingFlags.value.some(({ name, visible }) => visible && name !== 'ARM_SWITCH'),
+      () =>
+        armingFlags.value.length > 0 &&
+        !armingFlags.value.some(({ name, visible }) => visible && name !== 'ARM_SWITCH'),
     ),
     activeFlagNames: computed(() =>
       armingFlags.value.filter(({ visible }) => visible).map(({ name }) => name),

@@ -1,4 +1,5 @@
 import { nextTick, ref } from 'vue'
+import { isBlocked } from '@/connection/address'
 import { DeviceHandler } from '@/connection/deviceHandler'
 import type { DeviceDescription } from '@/connection/deviceHandler'
 import { pause } from '@/shell/pause'
@@ -215,11 +216,13 @@ export function tellFailure(text: TextKeyWith): void {
 /** Ends an attempt to connect, and says so unless it was the application's own idea. */
 export function failConnection(text: TextKeyWith = 'connectionFailed'): void {
   const isTold = lifecycle.failureIsUserFacing
+  const { connectingTo } = useConnectionStore()
+  const reason = connectingTo && isBlocked(connectingTo) ? 'connectionBlocked' : text
   forgetLink()
   void closeTransport()
   lifecycle.setPhase('FAILED')
-  if (isTold) tellFailure(text)
-  else writeAppLog(i18n.getMessage(text), { quiet: true })
+  if (isTold) tellFailure(reason)
+  else writeAppLog(i18n.getMessage(reason), { quiet: true })
 }
 
 /** When a board that was sent into a restart may have appeared again. */

@@ -2,6 +2,8 @@ import 'ol/ol.css'
 import { Feature, Map, View } from 'ol'
 import Attribution from 'ol/control/Attribution'
 import { Point } from 'ol/geom'
+import { defaults as defaultInteractions, DragPan } from 'ol/interaction'
+import Kinetic from 'ol/Kinetic'
 import VectorLayer from 'ol/layer/Vector'
 import VectorSource from 'ol/source/Vector'
 import { Icon, Style } from 'ol/style'
@@ -61,6 +63,10 @@ export function createMapView({
     target,
     view: mapView,
     controls: [new Attribution({ target: credits, collapsible: false, className: 'credits' })],
+    // Without the focus, the wheel scrolls past the map; a hand that drags means it.
+    interactions: defaultInteractions({ onFocusOnly: true, dragPan: false }).extend([
+      new DragPan({ kinetic: new Kinetic(-0.005, 0.05, 100) }),
+    ]),
     layers: [
       ...Object.values(layers),
       new VectorLayer({ source: new VectorSource({ features: [iconFeature] }) }),
