@@ -30,8 +30,8 @@ interface RebootWindow {
 }
 
 /**
- * What came of a restart: the board is back, connected or at least in reach; it stays away; or nobody
- * looks for it, so that the pilot must. Nothing when he has turned to something else.
+ * What came of a restart: the board is connected again; it stays away; or the pilot is to connect by
+ * hand. Nothing when he has turned to something else.
  */
 export type RebootOutcome = 'back' | 'lost' | 'unwatched'
 
@@ -96,7 +96,6 @@ class ConnectionLifecycle {
   reconnectStarted() {
     this._state = 'RECONNECTING'
   }
-  /** A board that is back need not be connected: that may be left to the pilot. */
   concludeReboot(
     success: boolean,
     outcome: RebootOutcome | undefined = success ? 'back' : undefined,

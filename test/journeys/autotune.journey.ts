@@ -43,7 +43,7 @@ test('reads a chirp without a board, and says what is wrong with other files', a
 
   await importLog(page, flight)
   await expect(page.getByText('Roll, Pitch, Yaw')).toBeVisible()
-  await expect(page.getByText('1000 Hz', { exact: true })).toBeVisible()
+  await expect(page.getByText('1000 Hz')).toBeVisible()
   await expect(page.getByRole('row', { name: 'Gain Crossover' })).toContainText(/(19|20)\.\d Hz/)
   await expect(page.getByRole('button', { name: 'Apply Gains' })).toBeDisabled()
 

@@ -13,6 +13,8 @@ const act = (page: Page, name: string, action: string) =>
 const pressInDialog = (page: Page, name: string) =>
   page.getByRole('dialog').getByRole('button', { name, exact: true }).click()
 
+const restored = 'The settings were restored successfully. The flight controller reboots now.'
+
 async function openBackups(page: Page, path = '') {
   await startApp(page, { autoConnect: true }, path)
   if (path) await expect(page.locator('.tab-setup')).toBeVisible()
@@ -77,7 +79,7 @@ test('a board gets its backup back, and keeps it', async ({ page, makeBoard }) =
     'set mag_declination = 40',
     'save',
   ])
-  await expect.poll(() => logLines(page)).toContain('The backup is restored.')
+  await expect.poll(() => logLines(page)).toContain(restored)
   await board.waitFor(1)
 })
 
@@ -104,7 +106,9 @@ test('when the board refuses a command, the pilot decides what becomes of the re
     await openAccountTab(page, 'Backups')
   }
   expect(board.settings.stored).not.toBe(stored)
-  expect(await logLines(page)).not.toContain('The backup is restored.')
+  const lines = await logLines(page)
+  expect(lines).not.toContain(restored)
+  expect(lines.filter((line) => line.includes('refused 1 of the commands'))).toHaveLength(1)
 })
 
 test.describe('when nothing can be restored', () => {

@@ -80,6 +80,15 @@ test('Enter sends what was typed, not what the list has to offer', async ({ page
     await page.keyboard.press('Enter')
     await expect.poll(() => board.commands.at(-1)).toBe(line)
   }
+  // Without its pin, a command is not sent but with a second press.
+  await page.keyboard.type('resource MOTOR 1 ')
+  await expect(page.getByRole('option')).toHaveText(['<pin>', 'none'])
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('option')).toHaveCount(0)
+  await page.keyboard.type('B01')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => board.commands.at(-1)).toBe('resource MOTOR 1 B01')
+  expect(board.commands.at(-2)).toBe('version')
   // With one prompt before it.
   await expect(output(page)).toContainText('Done!# resource MOTOR 1 A05')
 

@@ -92,7 +92,7 @@ test('no twin of the board that restarts takes its place', async ({ page, makeBo
   expect(codesOf(twin)).toEqual([160])
 })
 
-test('without auto-connect, the return of a board is the success, and it stays selected', async ({
+test('without auto-connect, a board that is back stays selected, and is one press away', async ({
   page,
   makeBoard,
 }) => {
@@ -107,12 +107,15 @@ test('without auto-connect, the return of a board is the success, and it stays s
   await saveAndReboot(page)
   await board.waitFor(68)
   other.plugIn()
-  await expect(page.getByRole('dialog')).toContainText('Flight Controller is ready')
-  await expect(page.getByRole('dialog')).toHaveCount(0)
+  const dialog = page.getByRole('dialog')
+  await expect(dialog).toContainText(
+    'Auto-Connect, behind the arrow beside Dravolinex Silicon Labs',
+  )
   await expectDisconnected(page)
-  await expect(mainButton(page)).toHaveText(/Silicon Labs/)
-  await mainButton(page).click()
+  await expect(page.getByText('Press Dravolinex Silicon Labs')).toBeVisible()
+  await dialog.getByRole('button', { name: 'Connect' }).click()
   await expect(page.locator(setupTab)).toBeVisible()
+  await expect(dialog).toHaveCount(0)
   expect(other.requests).toEqual([])
 })
 

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { DialogProps } from '@/shell/dialogs/store'
 import { storeOf } from '../storeOf'
-import { expect, startApp, test } from './app'
+import { expect, openTab, startApp, test } from './boards'
 
 type Question = DialogProps<'YesNoDialog'>
 
@@ -46,6 +46,20 @@ test('questions are answered from the keyboard, each by its own press', async ({
   await page.keyboard.press('Enter')
   await expect(opener).toBeFocused()
   expect(answers).toEqual(['yes to Copy?', 'no to Erase?'])
+})
+
+test('a page stays where it is when its dialog closes', async ({ page, makeBoard }) => {
+  await openTab(page, await makeBoard(), 'osd')
+  const button = page.getByRole('button', { name: 'Font manager' })
+  const header = page.getByRole('heading', { name: 'OSD', exact: true })
+  const { x = 0, y = 0 } = (await button.boundingBox()) ?? {}
+  const before = await header.boundingBox()
+  // `click` would scroll by itself.
+  await page.mouse.click(x + 9, y + 9)
+  await expect(page.getByRole('dialog')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(button).toBeFocused()
+  expect(await header.boundingBox()).toEqual(before)
 })
 
 test('a long text leaves its buttons within reach on a small, enlarged screen', async ({

@@ -274,7 +274,11 @@ test.describe('a save that breaks off', () => {
 async function openTool(page: Page, board: Board, tool: string, start: string) {
   await openTab(page, board, 'motors', { autoConnect: true })
   await page.getByRole('button', { name: tool }).click()
-  await page.getByRole('switch', { name: 'All propellers are off' }).click()
+  const consent = page.getByRole('switch', { name: 'All propellers are off' })
+  // The second click must not land on a button that has come to its place.
+  await consent.dblclick()
+  await expect(consent).not.toBeChecked()
+  await consent.click()
   await page.getByRole('button', { name: start, exact: true }).click()
 }
 

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { mergeTests } from '@playwright/test'
-import { expect, openTab, test as withBoards } from './boards'
+import { expect, logLines, openTab, test as withBoards } from './boards'
 import { test as withServices } from './services'
 
 const test = mergeTests(withBoards, withServices)
@@ -57,6 +57,9 @@ test('the board gets what the pilot has read, and restarts', async ({
     'set mag_calibration = 1,2,3',
   ])
   expect(await page.title()).not.toBe('owned')
+  await expect
+    .poll(() => logLines(page))
+    .toContainEqual(expect.stringMatching(/presets are applied/))
   await board.waitFor(1)
 })
 

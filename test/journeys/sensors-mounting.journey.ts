@@ -130,7 +130,7 @@ test('the compass is calibrated while the craft is turned about', async ({ page,
   const trim = page.getByLabel('Accelerometer roll trim')
   const before = await trim.inputValue()
   await trim.fill('12')
-  await expect(page.getByText('Save these changes, then calibrate')).toBeVisible()
+  await expect(page.getByText('Before you calibrate, save or undo')).toBeVisible()
   await expect(save).toBeEnabled()
   await trim.fill(before)
   await expect(save).toBeDisabled()

@@ -39,13 +39,10 @@ const isInReach = () =>
     ? DeviceHandler.findDescribedDevice(lifecycle.rebootTarget) !== undefined
     : DeviceHandler.isSelectionThere()
 
-/** Whether the board is back, and the pilot is to connect by hand. */
-const isLeftToPilot = () => !isAutomatic() && !isSlow(lastLink().selectedDevice) && isInReach()
-
 /** What the wait has come to; nothing while it goes on. */
 function outcome(): RebootOutcome | undefined {
-  if (useConnectionStore().connectionValid || isLeftToPilot()) return 'back'
-  if (!isAutomatic() && isSlow(lastLink().selectedDevice)) return 'unwatched'
+  if (useConnectionStore().connectionValid) return 'back'
+  if (!isAutomatic() && (isSlow(lastLink().selectedDevice) || isInReach())) return 'unwatched'
   return lifecycle.rebootWindowExpired ? 'lost' : undefined
 }
 const isOver = () => !lifecycle.isRebootWindowOpen || outcome() !== undefined
@@ -57,13 +54,15 @@ function endWait() {
   // Else the handshake has ended it, or the pilot, who may be connecting to another board by now.
   if (lifecycle.isRebootWindowOpen) {
     const end = outcome()
-    // With auto-connect on, it is the flasher that the pilot has turned to.
-    const isTurnedAway = end === 'unwatched' && DeviceHandler.devicePicker.autoConnect
+    const isTurnedAway =
+      end === 'unwatched' && useNavigationStore().activeTab === 'firmware_flasher'
     const result = isTurnedAway ? undefined : end
     lifecycle.concludeReboot(connectionValid, result)
     if (isInUse && result !== 'back') void closeLink()
     // Some tabs restart the board without the dialog.
-    const quiet = useDialogStore().activeDialog?.type === 'RebootDialog'
+    const dialogs = useDialogStore()
+    if (result === 'unwatched' && !dialogs.activeDialog) dialogs.open('RebootDialog')
+    const quiet = dialogs.activeDialog?.type === 'RebootDialog'
     if (result === 'lost') writeAppLog(i18n.getMessage('rebootLost'), { failure: true, quiet })
     if (result === 'unwatched') writeAppLog(i18n.getMessage('rebootUnwatched'), { quiet })
   }

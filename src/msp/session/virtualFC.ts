@@ -191,7 +191,7 @@ export function setVirtualConfig(apiVersion: string): void {
 
 /** What the demo board tells of its OSD. */
 export function setupVirtualOSD() {
-  const alarm = (display_name: string) => ({ display_name, value: 0 })
+  const alarm = (label: () => string) => ({ label, value: 0 })
   return {
     videoSystem: 1, // PAL
     unitMode: 1, // metric
@@ -208,10 +208,10 @@ export function setupVirtualOSD() {
     parameters: { overlayRadioMode: 0, cameraFrameWidth: 30, cameraFrameHeight: 30 },
     osdProfiles: { number: 3, selected: 0 },
     alarms: {
-      rssi: alarm(t('osdTimerAlarmOptionRssi')),
-      cap: alarm(t('osdTimerAlarmOptionCapacity')),
-      alt: alarm(t('osdTimerAlarmOptionAltitude')),
-      time: alarm('Minutes'),
+      rssi: alarm(() => t('osdTimerAlarmOptionRssi')),
+      cap: alarm(() => t('osdTimerAlarmOptionCapacity')),
+      alt: alarm(() => t('osdTimerAlarmOptionAltitude')),
+      time: alarm(() => 'Minutes'),
     },
   }
 }

@@ -11,8 +11,10 @@ export function isConnecting(): boolean {
 }
 
 /** What a click on the connect button does. */
-export function connectLabel(): string {
-  if (isConnecting()) return t('connecting')
+export const connectLabel = () => (isConnecting() ? t('connecting') : selectionLabel())
+
+/** What stands on the button for the device that is selected. */
+export function selectionLabel(): string {
   const selection = usableSelection()
   if (selection === 'virtual') return t('connectVirtual')
   if (selection === 'manual') {

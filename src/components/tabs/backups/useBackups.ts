@@ -12,7 +12,7 @@ import { writeAppLog } from '@/shell/log/store'
 import { restoreCommands } from './backups'
 
 /** How long the board may take for a command of a backup, in milliseconds. */
-const commandTimeout = 5000
+const commandTimeoutMs = 5000
 
 async function download({ id, name }: Backup): Promise<void> {
   await attempt('userBackupDownloadFailed', async () => {
@@ -56,8 +56,7 @@ export function useBackups() {
       if (found.length === 0) throw new Error(t('userBackupFileEmpty'))
       return found
     })
-    if (commands && boardHears() && (await apply(commands, commandTimeout)))
-      writeAppLog(i18n.getMessage('userBackupRestoreSuccess'))
+    if (commands && boardHears()) await apply(commands, { commandTimeoutMs })
   }
 
   async function change({ id, name = '', description = '' }: Backup): Promise<void> {

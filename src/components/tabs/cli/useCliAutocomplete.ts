@@ -94,8 +94,10 @@ export function useCliAutocomplete() {
   function selectItem(index: number): boolean {
     const item = state.items[index]
     const choice = item && chosen?.strategy.choose(item.text, chosen.groups)
+    // A hint such as "<pin>" stands for what the command still lacks.
+    const isMissing = item && !chosen?.groups[chosen.strategy.index]
     hide()
-    if (!choice) return true
+    if (!choice) return !isMissing
     input?.set(choice.text)
     if (choice.reopen) void nextTick(() => update(choice.text, undefined, true))
     return choice.send ?? false

@@ -10,7 +10,7 @@ import type { Element, Entry } from './elements'
 /** What a board tells of its OSD, and how it is told. */
 
 export interface Alarm {
-  display_name: string
+  label: () => string
   value: number
   min?: number
   max?: number
@@ -215,9 +215,9 @@ export function readOsdConfig(data: MspDataView, board: FlightController): OsdCo
     data.readU8()
     elementCount = number()
     osd.alarms = {
-      rssi: { display_name: t('osdTimerAlarmOptionRssi'), value: rssi, min: 0, max: 100 },
-      cap: { display_name: t('osdTimerAlarmOptionCapacity'), value: cap, min: 0, max: 20000 },
-      alt: { display_name: t('osdTimerAlarmOptionAltitude'), value: long(), min: 0, max: 10000 },
+      rssi: { label: () => t('osdTimerAlarmOptionRssi'), value: rssi, min: 0, max: 100 },
+      cap: { label: () => t('osdTimerAlarmOptionCapacity'), value: cap, min: 0, max: 20000 },
+      alt: { label: () => t('osdTimerAlarmOptionAltitude'), value: long(), min: 0, max: 10000 },
     }
   }
 
@@ -247,12 +247,12 @@ export function readOsdConfig(data: MspDataView, board: FlightController): OsdCo
     cameraFrameHeight: number(),
   }
   if (board.isApiVersionSupported(API_VERSION_1_46)) {
-    const display_name = t('osdTimerAlarmOptionLinkQuality')
-    osd.alarms.link_quality = { display_name, value: long(), min: 0, max: 100 }
+    const label = () => t('osdTimerAlarmOptionLinkQuality')
+    osd.alarms.link_quality = { label, value: long(), min: 0, max: 100 }
   }
   if (board.isApiVersionSupported(API_VERSION_1_47)) {
-    const display_name = t('osdTimerAlarmOptionRssiDbm')
-    osd.alarms.rssi_dbm = { display_name, value: data.read16() ?? 0, min: -130, max: 0 }
+    const label = () => t('osdTimerAlarmOptionRssiDbm')
+    osd.alarms.rssi_dbm = { label, value: data.read16() ?? 0, min: -130, max: 0 }
   }
   osd.displayItems = displayItems(words, osd, board)
   return osd

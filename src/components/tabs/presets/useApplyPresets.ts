@@ -5,6 +5,7 @@ import { errorText } from '@/shell/errorText'
 import { fileAccess, unlessClosed } from '@/shell/files'
 import { i18n, t } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
 import { escapeHtml } from '@/shell/utilities'
 import { useApplyCommands, warn } from '../shared/applyCommands'
 import { usePresetsStore } from './presetsStore'
@@ -20,10 +21,10 @@ export function useApplyPresets() {
   const presets = usePresetsStore()
   const { boardHears, apply, dialogs, isSaving } = useApplyCommands()
 
-  async function applyPickedPresets(): Promise<void> {
+  async function applyPickedPresets(done: TextKeyWith = 'presetsApplied'): Promise<void> {
     if (!boardHears()) return
     presets.markPickedPresetsAsFavorites()
-    await apply(presets.getPickedPresetsCli())
+    await apply(presets.getPickedPresetsCli(), { done })
   }
 
   async function saveCliBackup(): Promise<void> {
@@ -33,7 +34,10 @@ export function useApplyPresets() {
       const dump = await readDumpAll()
       const name = defaultFileName('cli_backup', 'txt')
       const file = await unlessClosed(fileAccess.pickSaveFile(name, ...backupFile()))
-      if (file) await fileAccess.writeFile(file, ontoDefaults(dump).join('\n'))
+      if (file) {
+        await fileAccess.writeFile(file, ontoDefaults(dump).join('\n'))
+        writeAppLog(i18n.getMessage('presetsBackupSaved', file.name))
+      }
       wait.close()
     } catch (error) {
       wait.close()
@@ -49,7 +53,7 @@ export function useApplyPresets() {
       const text = file ? await fileAccess.readFile(file) : ''
       if (text === '' || !boardHears()) return
       presets.appendPickedPreset({ presetCli: text.split(/\r?\n/) })
-      await applyPickedPresets()
+      await applyPickedPresets('userBackupRestoreSuccess')
       presets.dropPickedBackups()
     } catch (error) {
       console.error('Failed loading presets config:', error)

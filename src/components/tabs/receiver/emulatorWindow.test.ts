@@ -7,8 +7,9 @@ import type { EmulatorPage } from './emulatorPage'
 import { openEmulatorWindow } from './emulatorWindow'
 
 it('gives the sticks of one craft to no other', () => {
-  const emulator = { closed: false, focus() {} } as EmulatorPage
-  vi.spyOn(window, 'open').mockReturnValue(emulator)
+  const close = vi.fn()
+  const emulator = { closed: false, focus() {}, close } as unknown as EmulatorPage
+  const open = vi.spyOn(window, 'open').mockReturnValue(emulator)
   const connect = () => {
     startLink()
     useConnectionStore().connectionValid = true
@@ -19,6 +20,8 @@ it('gives the sticks of one craft to no other', () => {
   forgetLink()
   connect()
   expect(emulator.setRawRx?.([1500])).toBe(false)
+  // It closes itself, and a window of the same name would go with it.
+  open.mockImplementation(() => (expect(close).toHaveBeenCalled(), emulator))
   openEmulatorWindow()
   expect(emulator.setRawRx?.([1500])).toBe(true)
 })

@@ -27,6 +27,8 @@ export function openEmulatorWindow(): void {
     emulator.focus()
     return
   }
+  // One of the link before closes itself, and would give its name to the new one.
+  emulator?.close()
   link = lastLink()
   const height = 600 + screen.height - screen.availHeight
   emulator = window.open(

@@ -64,6 +64,7 @@ it('holds the link until the pilot has decided on what was refused', async () =>
   expect(ConnectLock.locked).toBe(false)
   expect(board.commands.at(-1)).toBe('save')
   expect(failures()).toEqual([])
+  expect(useLogStore().entries.map(({ message }) => message)).toEqual(['commandsSavedInPart'])
 })
 
 it.each([{ refuses: true }, { refuses: false }])(

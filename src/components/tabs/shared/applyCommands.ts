@@ -22,6 +22,7 @@ import { useDialog } from '@/shell/dialogs/useDialog'
 import { errorText } from '@/shell/errorText'
 import { i18n, t } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
 import { withSaveFailureMessage } from './saveFailure'
 import { read, useSaveRunner } from './saveRoad'
 
@@ -91,6 +92,12 @@ async function saveAndReboot() {
   throw withSaveFailureMessage(error, i18n.getMessage('commandsSaveRefused', errorText(error)))
 }
 
+interface ApplyOptions {
+  /** Tells the pilot that all commands were kept; by default, that his settings were restored. */
+  done?: TextKeyWith
+  commandTimeoutMs?: number
+}
+
 /**
  * Sends many commands to the board and has it keep them, after which it restarts. Until all is done,
  * no other tab opens: its next save would keep the half. `dialogs` is what `CliBatchDialogs` is bound
@@ -129,7 +136,10 @@ export function useApplyCommands() {
   }
 
   /** Gives whether the board has taken and kept every command. */
-  async function apply(lines: readonly string[], commandTimeoutMs?: number): Promise<boolean> {
+  async function apply(
+    lines: readonly string[],
+    { done = 'userBackupRestoreSuccess', commandTimeoutMs }: ApplyOptions = {},
+  ): Promise<boolean> {
     let isWhole = false
     const confirm = async () => (await isForThisBoard(lines)) && !isGone
     const task = async () => {
@@ -165,6 +175,9 @@ export function useApplyCommands() {
         if (isCutShort) return await leaveAfterFailure('commandsNotAnswered')
         await saveAndReboot()
         isWhole = errors.length === 0
+        writeAppLog(
+          isWhole ? i18n.getMessage(done) : i18n.getMessage('commandsSavedInPart', errors.length),
+        )
       } finally {
         dialogs.progress = undefined
         removeEventListener('pagehide', leaveAtOnce, { capture: true })
