@@ -30,10 +30,11 @@ interface RebootWindow {
 }
 
 /**
- * What came of a restart: the board is back, connected or at least in reach; it stays away; or nobody
- * looks for it, so that the pilot must. Nothing when he has turned to something else.
+ * What came of a restart: the board is back, connected or at least in reach; it stays away; nobody looks
+ * for it, so that the pilot must; or its Bluetooth module has dropped the link, and only he can choose it
+ * again. Nothing when he has turned to something else.
  */
-export type RebootOutcome = 'back' | 'lost' | 'unwatched'
+export type RebootOutcome = 'back' | 'lost' | 'unwatched' | 'dropped'
 
 class ConnectionLifecycle {
   _state: ConnectionPhase = 'IDLE'

@@ -140,6 +140,26 @@ it('lets go of a module whose open was canceled', async () => {
   expect(events).not.toContainEqual(['connect', true])
 })
 
+it('is not cut by an attempt from before the module had power, which ends late', async () => {
+  let answer = () => {}
+  const { connect } = module.gatt
+  module.gatt.connect = () => new Promise<void>((resolve) => (answer = resolve)).then(connect)
+  const late = open()
+  await vi.waitFor(() => expect(answer).not.toHaveLength(0))
+  await link.disconnect()
+  await link.requestPermissionDevice()
+  module.gatt.connect = connect
+  await open()
+  answer()
+  await late
+  read.notify(7)
+  expect(events.slice(-2)).toEqual([
+    ['connect', true],
+    ['receive', Uint8Array.of(7)],
+  ])
+  expect([module.gatt.connected, read.notifying]).toEqual([true, true])
+})
+
 it('hands over again a link that was kept through a reboot, with each byte once', async () => {
   await open()
   await open()

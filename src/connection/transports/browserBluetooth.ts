@@ -113,12 +113,14 @@ export class BrowserBluetooth extends BluetoothTransport {
     this.writeCharacteristic = write
 
     read.addEventListener('characteristicvaluechanged', this.notified)
-    link.whenClosed(() => read.removeEventListener('characteristicvaluechanged', this.notified))
+    this.whenOnlyLinkCloses(link, () =>
+      read.removeEventListener('characteristicvaluechanged', this.notified),
+    )
     await read.startNotifications()
     // Not earlier: after a failed setup, the module stays connected and can be tried again. Once it
     // is disconnected, it has to be chosen anew.
-    link.whenClosed(() => gatt.disconnect())
-    link.whenClosed(() => this.ignoreFailure(read.stopNotifications()))
+    this.whenOnlyLinkCloses(link, () => gatt.disconnect())
+    this.whenOnlyLinkCloses(link, () => this.ignoreFailure(read.stopNotifications()))
   }
 
   protected async write(bytes: Uint8Array<ArrayBuffer>) {
