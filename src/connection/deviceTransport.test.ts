@@ -144,6 +144,19 @@ it('writes in order, one after the other, and what came before a close as well',
   expect(await link.say('late')).toMatchObject({ bytesSent: 0 })
 })
 
+it('writes first what is urgent, but in its own order', async () => {
+  const link = new ScriptedLink()
+  await link.start()
+  link.news()
+  link.passOn = () => new Promise((resolve) => setTimeout(resolve, 5))
+  const urge = (text: string) => link.send(new TextEncoder().encode(text), true)
+  const poll = link.say('poll')
+  await new Promise((begun) => setTimeout(begun))
+  await Promise.all([poll, link.say('other'), urge('spin'), link.say('last'), urge('stop')])
+  const begun = link.news().filter((note) => note.endsWith('begun'))
+  expect(begun.map((note) => note.split(' ')[0])).toEqual(['poll', 'spin', 'stop', 'other', 'last'])
+})
+
 it('never brings bytes meant for one link to the next', async () => {
   const link = new ScriptedLink()
   await link.start()

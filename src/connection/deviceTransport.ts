@@ -70,13 +70,25 @@ export abstract class DeviceTransport extends Transport {
     this.clear()
   }
 
-  /** Writes one buffer after the other, each to the link that it was meant for. */
-  override async send(bytes: Uint8Array<ArrayBuffer>): Promise<SendResult> {
+  override hurry(): void {
+    const { waiting = [] } = this.link ?? {}
+    for (const { bytes } of waiting.filter(({ isUrgent }) => isUrgent)) {
+      void this.ignoreFailure(Promise.resolve(this.write(bytes)))
+    }
+  }
+
+  /** Writes one buffer after the other, each to the link that it was meant for; first what is urgent. */
+  override async send(bytes: Uint8Array<ArrayBuffer>, isUrgent = false): Promise<SendResult> {
     const { connected, link } = this
     if (!connected || !link) return { bytesSent: 0, error: 'No link is open' }
-    const sent = link.writes.then(() => this.writeTo(link, bytes))
-    link.writes = sent
-    return sent
+    return new Promise((tell) => {
+      const others = link.waiting.filter((write) => write.isUrgent || !isUrgent)
+      link.waiting.splice(others.length, 0, { bytes, isUrgent, tell })
+      link.writes = link.writes.then(async () => {
+        const write = link.waiting.shift()
+        write?.tell(await this.writeTo(link, write.bytes))
+      })
+    })
   }
 
   getConnectedDevice(): unknown {

@@ -1,11 +1,20 @@
 import { pause } from '@/shell/pause'
+import type { SendResult } from './transport'
 
 /** How long a step of a close may take, in milliseconds. A port that hangs must not block the others. */
 const longestStep = 1000
 
+interface Write {
+  bytes: Uint8Array<ArrayBuffer>
+  isUrgent: boolean
+  tell: (result: SendResult) => void
+}
+
 /** What one link is made of, from the first step of its open to the last one of its close. */
 export class Link {
   closed = false
+  /** What has not left yet. */
+  waiting: Write[] = []
   /** The end of the last write. */
   writes: Promise<unknown> = Promise.resolve()
   private readonly steps: (() => unknown)[] = []

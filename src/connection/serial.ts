@@ -121,12 +121,13 @@ class SerialFacade extends Emitter<SerialEvents> {
   async send(
     bytes: Uint8Array<ArrayBuffer>,
     callback?: (result: SendResult) => void,
+    isUrgent?: boolean,
   ): Promise<SendResult> {
     const nothing = { bytesSent: 0 }
     const result = await this.attempt(
       'Error sending data:',
       nothing,
-      () => this._protocol?.send?.(bytes) ?? nothing,
+      () => this._protocol?.send?.(bytes, isUrgent) ?? nothing,
     )
     callback?.(result)
     return result
@@ -140,6 +141,10 @@ class SerialFacade extends Emitter<SerialEvents> {
     return this.attempt('Error requesting device permission:', undefined, () =>
       this.named(kind)?.requestPermissionDevice?.(showAll),
     )
+  }
+
+  hurry(): void {
+    this._protocol?.hurry?.()
   }
 
   forceClose(): void {

@@ -86,9 +86,12 @@ export abstract class Transport extends DeviceList {
   abstract disconnect(): Promise<boolean | void>
   abstract getConnectedDevice(): unknown
 
-  send?(bytes: Uint8Array<ArrayBuffer>): Promise<SendResult>
+  /** What is urgent goes before all else that has not left yet. */
+  send?(bytes: Uint8Array<ArrayBuffer>, isUrgent?: boolean): Promise<SendResult>
   /** Has the pilot choose a device; with `showAll`, among unknown ones as well. */
   requestPermissionDevice?(showAll: boolean): Promise<DeviceRecord | undefined>
+  /** Sends what is urgent now, even if a write has not ended: nobody will hear of its end. */
+  hurry?(): void
   /** Lets go of the link at once, for a page that is going away. */
   forceClose?(): void
   /** Whether a wrong checksum is the known fault of the module in between. */

@@ -10,6 +10,7 @@ import {
   forgetStoppedMotors,
   stopForgottenMotors,
 } from '@/msp/session/motorSafety'
+import { claimDevice, confirmDevice } from '@/msp/session/otherWindows'
 import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -28,9 +29,10 @@ export class LinkFailure extends Error {
 }
 
 /** Nothing here may disturb a board that somebody works with. */
-function demandFreeLink() {
-  const isOpen = getConnectionLifecycle().linkOpen || serial.connected
-  if (isOpen || useConnectionStore().connectingTo) throw new LinkFailure('busy')
+async function demandFreeLink(path: string) {
+  const isBusy = () =>
+    getConnectionLifecycle().linkOpen || serial.connected || useConnectionStore().connectingTo
+  if (isBusy() || !(await confirmDevice(path)) || isBusy()) throw new LinkFailure('busy')
 }
 
 /** Does some work on a link of its own. When the link is lost, the work ends as a failure at once. */
@@ -40,7 +42,8 @@ export async function withLink<T>(
   receive: (bytes: Uint8Array) => void,
   work: (isOpen: () => boolean) => Promise<T>,
 ): Promise<T> {
-  demandFreeLink()
+  await demandFreeLink(path)
+  const release = claimDevice(path)
   let isOpen = true
   let lose = () => {}
   const lost = new Promise<never>((_, reject) => {
@@ -64,6 +67,7 @@ export async function withLink<T>(
     const isClean = (await serial.disconnect()) !== false
     const text = isClean ? 'serialPortClosedOk' : 'serialPortClosedFail'
     if (hasOpened) writeAppLog(i18n.getMessage(text), { failure: !isClean, quiet: isClean })
+    release()
   }
 }
 
@@ -77,7 +81,7 @@ export async function withMspLink<T>(
   work: (isOpen: () => boolean) => Promise<T>,
   { remember = false, patience = 10_000 } = {},
 ): Promise<T> {
-  demandFreeLink()
+  await demandFreeLink(path)
   const board = useFlightControllerStore()
   board.resetState()
   MSP.listen(process_data)

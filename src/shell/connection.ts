@@ -30,10 +30,11 @@ interface RebootWindow {
 }
 
 /**
- * What came of a restart: the board is connected again; it stays away; or the pilot is to connect by
- * hand. Nothing when he has turned to something else.
+ * What came of a restart: the board is connected again; it stays away; the pilot is to connect by hand; or
+ * its Bluetooth module has dropped the link, and only he can choose it again. Nothing when he has turned
+ * to something else.
  */
-export type RebootOutcome = 'back' | 'lost' | 'unwatched'
+export type RebootOutcome = 'back' | 'lost' | 'unwatched' | 'dropped'
 
 class ConnectionLifecycle {
   _state: ConnectionPhase = 'IDLE'

@@ -61,3 +61,18 @@ it('reads out what answers the pilot, also what it does not show', async () => {
   vi.advanceTimersByTime(4000)
   expect(spoken.value).toEqual([])
 })
+
+it('keeps a failure in view until somebody has had time to read it', async () => {
+  const page = Object.assign(new EventTarget(), { hidden: true })
+  vi.stubGlobal('document', page)
+  const { shown } = await start()
+  fail('Not saved')
+  vi.advanceTimersByTime(60_000)
+  page.hidden = false
+  page.dispatchEvent(new Event('visibilitychange'))
+  vi.advanceTimersByTime(9000)
+  expect(shown()).toEqual(['Not saved'])
+  vi.advanceTimersByTime(1000)
+  expect(shown()).toEqual([])
+  vi.unstubAllGlobals()
+})

@@ -9,6 +9,12 @@ const failureTime = 10_000
 /** No more than a phone has room for. */
 const mostLines = 4
 
+/** Calls at once, or as soon as somebody looks at the page: a phone may be locked for long. */
+function whenSeen(call: () => void) {
+  if (!globalThis.document?.hidden) call()
+  else document.addEventListener('visibilitychange', call, { once: true })
+}
+
 /** What the log has to say while its panel is closed: the last line, and for longer all failures. */
 export function useLogNews() {
   const log = useLogStore()
@@ -36,7 +42,8 @@ export function useLogNews() {
     if (!isNews || navigation.logPanelOpen) return
     const failures = lines.value.filter((one) => one.failure && one.message !== line.message)
     lines.value = [...failures, line].slice(-mostLines)
-    setTimeout(() => forget(line), line.failure ? failureTime : newsTime)
+    const time = line.failure ? failureTime : newsTime
+    whenSeen(() => setTimeout(() => forget(line), time))
   }
 
   let stop = () => {}

@@ -42,3 +42,45 @@ test('of two windows side by side, a board comes back to the one that had it', a
   board.plugIn()
   await expect(other.locator(setupTab)).toBeVisible()
 })
+
+test("a board that a window has is no other one's, unless the pilot wants that", async ({
+  page,
+  context,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  const craft = await makeBoard()
+  const other = await context.newPage()
+  for (const one of [page, other]) {
+    await one.addInitScript(scriptedSerial, { url: board.url })
+    await startApp(one, { autoConnect: true })
+  }
+  // Both see it appear.
+  board.unplug()
+  await expect(mainButton(page)).not.toContainText('STM')
+  board.plugIn()
+  const isConnected = (one: Page) => one.locator(setupTab).isVisible()
+  await expect.poll(async () => (await isConnected(page)) || (await isConnected(other))).toBe(true)
+  await page.waitForTimeout(1000)
+  const [first, second] = (await isConnected(page)) ? [page, other] : [other, page]
+  expect(await isConnected(second)).toBe(false)
+
+  const question = second.getByRole('dialog', { name: 'Connected in another window?' })
+  await mainButton(second).click()
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await expect(mainButton(second)).toContainText('STM')
+  await mainButton(first).click()
+  await expect(first.locator('.tab-landing')).toBeVisible()
+  await second.waitForTimeout(1000)
+  expect(await isConnected(second)).toBe(false)
+  await mainButton(second).click()
+  await expect(second.locator(setupTab)).toBeVisible()
+
+  await mainButton(first).click()
+  await first.getByRole('button', { name: 'Connect anyway' }).click()
+  await expect(first.locator(setupTab)).toBeVisible()
+  // Another craft is none of all that.
+  const third = await context.newPage()
+  await startApp(third, {}, `?connect=${craft.url}`)
+  await expect(third.locator(setupTab)).toBeVisible()
+})

@@ -102,6 +102,26 @@ test('a damaged file is refused before anything is flashed', async ({ page }) =>
 
 test.describe('from a running board', () => {
   test.use({ expectedErrors: [/select any USB device/] })
+  test('a board that another window works with is not flashed unasked', async ({
+    page,
+    context,
+    makeBoard,
+  }) => {
+    const board = await makeBoard()
+    const other = await context.newPage()
+    for (const one of [page, other]) await one.addInitScript(scriptedSerial, { url: board.url })
+    await startApp(other)
+    await mainButton(other).click()
+    await expect(other.locator('.tab-setup')).toBeVisible()
+    await openFlasher(page)
+    await load(page, 'wren.hex', hex)
+    await flashButton(page).click()
+    const question = page.getByRole('dialog', { name: 'Connected in another window?' })
+    await question.getByRole('button', { name: 'Cancel' }).click()
+    await expect(flashButton(page)).toBeEnabled()
+    expect(board.portCalls.filter(({ call }) => call === 'open')).toHaveLength(1)
+  })
+
   test('a running board gets new firmware, and then its settings back', async ({
     page,
     context,

@@ -1,6 +1,16 @@
 import type { Page } from '@playwright/test'
 import { storeOf } from '../storeOf'
-import { choose, codesOf, expect, mainButton, openTab, startApp, test } from './boards'
+import { scriptedBluetooth } from '../board/page/bluetooth'
+import {
+  choose,
+  codesOf,
+  expect,
+  mainButton,
+  openDeviceMenu,
+  openTab,
+  startApp,
+  test,
+} from './boards'
 
 const [dshotCommand, setMotor, setArming] = [12291, 214, 99]
 
@@ -28,6 +38,9 @@ const turning = [1300, 1300, 1300, 1300, 1000]
 /** Opens the tab, and spins all motors. */
 async function spin(page: Page, board: Board, settings = {}) {
   await openTab(page, board, 'motors', settings)
+  await startTest(page, board)
+}
+async function startTest(page: Page, board: Board) {
   await testSwitch(page).click()
   const master = slider(page, 'Master')
   await master.hover()
@@ -140,6 +153,21 @@ for (const [end, act] of Object.entries(ends)) {
     expect(lastValues(board)).toEqual(Array(8).fill(1000))
   })
 }
+
+test('the motors stop after a reload over Bluetooth, where each write takes its time', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  await page.addInitScript(scriptedBluetooth, { url: board.url, writeMs: 60 })
+  await startApp(page, { rememberLastTab: true, lastTab: 'tab_motors' })
+  await openDeviceMenu(page)
+  await page.getByRole('menuitem', { name: /Bluetooth device/ }).click()
+  await mainButton(page).click()
+  await startTest(page, board)
+  await page.reload()
+  await expect.poll(() => outputs(board)).toEqual(still)
+})
 
 test('the motors stop before the code of the next tab has come', async ({ page, makeBoard }) => {
   const board = await makeBoard()

@@ -8,7 +8,11 @@ export interface Link {
   readonly connected: boolean
   readonly connectionId?: string
   readonly _protocol?: { shouldBypassCrc?(received: number, computed: number): boolean }
-  send(bytes: Uint8Array<ArrayBuffer>): Promise<SendResult>
+  send(
+    bytes: Uint8Array<ArrayBuffer>,
+    callback?: undefined,
+    isUrgent?: boolean,
+  ): Promise<SendResult>
 }
 
 export const decoder_states = {

@@ -30,7 +30,7 @@ export class LatestValues {
   constructor(
     private readonly link: () => Link,
     readonly code: number,
-    private readonly isRepeated = true,
+    private readonly options: { isUrgent?: boolean; isRepeated?: boolean } = {},
   ) {}
 
   get isUnanswered(): boolean {
@@ -65,14 +65,15 @@ export class LatestValues {
     const time = Date.now()
     this.onTheirWay = this.onTheirWay.filter((older) => time - older.time < LOST_MS)
     this.onTheirWay.push({ frame, time })
-    const writing = this.link().send(frame)
+    const writing = this.link().send(frame, undefined, this.options.isUrgent)
     this.writing = writing
     await writing
     // The link may have closed, and another one opened.
     if (this.writing !== writing) return
     this.writing = undefined
     if (this.newest !== frame) void this.write()
-    else if (this.isRepeated) this.timer = setTimeout(() => void this.write(), REPEAT_MS)
+    else if (this.options.isRepeated !== false)
+      this.timer = setTimeout(() => void this.write(), REPEAT_MS)
   }
 
   /** Takes an answer of the board. One to older values tells nothing of the newest. */

@@ -182,6 +182,15 @@ it('asks three times, then gives an awaited request up', async () => {
   expect([board.sent.length, board.msp.callbacks]).toEqual([6, []])
 })
 
+it('hears the answer that has come while the page slept', async () => {
+  ask('a', MspCode.MSP_EEPROM_WRITE)
+  vi.setSystemTime(Date.now() + 60_000)
+  await board.wait(10_000)
+  board.reply(MspCode.MSP_EEPROM_WRITE)
+  await board.wait(0)
+  expect([board.sent, heard]).toEqual([['250'], ['a: 0']])
+})
+
 it('lets a view that got no answer ask again, and a late answer reach them all', async () => {
   watch('first', MSP_ATTITUDE)
   await board.wait(3000)

@@ -50,11 +50,12 @@ export class RequestQueue extends CommandLine {
   /** The question by whose answer they have come, and the next one. */
   private question?: Promise<void>
   private nextQuestion?: Promise<void>
-  readonly motors = new LatestValues(() => this.link, MspCode.MSP_SET_MOTOR)
+  /** A stop must not wait until the page is gone. */
+  readonly motors = new LatestValues(() => this.link, MspCode.MSP_SET_MOTOR, { isUrgent: true })
   /** Whether the board may arm. */
   readonly arming = new LatestValues(() => this.link, MspCode.MSP_SET_ARMING_DISABLED)
   /** Never repeated: old ones would fly on when nobody holds the sticks. */
-  readonly sticks = new LatestValues(() => this.link, MspCode.MSP_SET_RAW_RC, false)
+  readonly sticks = new LatestValues(() => this.link, MspCode.MSP_SET_RAW_RC, { isRepeated: false })
   private readonly latestValues = [this.motors, this.arming, this.sticks]
   /** The board has left a request unanswered: it may have restarted. Whoever looks into that resets it. */
   wasSilent = false
@@ -157,11 +158,14 @@ export class RequestQueue extends CommandLine {
     return this.silence >= 5000 && !isDeaf
   }
 
-  _arm_timer(request: MspRequest): void {
-    request.timer = setTimeout(
-      () => this._on_timeout(request),
-      slowMs[request.code] ?? this.TIMEOUT,
-    )
+  _arm_timer(request: MspRequest, hasSlept = false): void {
+    const time = slowMs[request.code] ?? this.TIMEOUT
+    const due = Date.now() + time
+    request.timer = setTimeout(() => {
+      // A page that has slept, as on a locked phone, must first hear what has come meanwhile.
+      if (!hasSlept && Date.now() - due > 1000) this._arm_timer(request, true)
+      else this._on_timeout(request)
+    }, time)
   }
 
   _on_timeout(request: MspRequest): void {

@@ -23,6 +23,7 @@ import { holdsHalfSave } from '../board/memory'
 import { MspCode } from '../protocol/codes'
 import { MSP } from '../protocol/MSP'
 import { mspHelper } from '../messages/sharedMspHelper'
+import { confirmDevice } from './otherWindows'
 import { stopStatusPolling } from './statusPolling'
 
 /** The link to a board: how it is opened, and the ways in which it ends. */
@@ -87,8 +88,17 @@ export function connect({ automatic = false } = {}): void {
   lifecycle.attemptStarted(automatic)
   connection.connectingTo = path
   DeviceHandler.devicePickerDisabled = true
-  addTimeout('connectAttempt', () => failConnection(), isManual ? 20_000 : 10_000)
-  void serial.connect(path, { baudRate: selectedBauds })
+  const open = () => {
+    addTimeout('connectAttempt', () => failConnection(), isManual ? 20_000 : 10_000)
+    void serial.connect(path, { baudRate: selectedBauds })
+  }
+  if (automatic) return open()
+  void confirmDevice(selectedDevice).then((isSure) => {
+    // The pilot may have turned to something else.
+    if (connection.connectingTo !== path) return
+    if (isSure) open()
+    else forgetLink()
+  })
 }
 
 function showDisconnectedTab() {

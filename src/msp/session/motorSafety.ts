@@ -8,6 +8,7 @@ import { readMotorStopValue } from '../board/motorValues'
 import { mspHelper } from '../messages/sharedMspHelper'
 import { MspCode } from '../protocol/codes'
 import { isMspCancelledError, MspCrcError, MspTimeoutError } from '../protocol/errors'
+import { MSP } from '../protocol/MSP'
 
 /**
  * The only way to the motors for every screen that spins them. A motor that turns must stop, whatever
@@ -51,6 +52,15 @@ export async function stopMotors(stopValue: number, motors = 8): Promise<boolean
   const isStopped = answer === 'taken' && order === orders
   if (isStopped) running.set()
   return isStopped
+}
+
+/**
+ * For a page that is about to go: a Bluetooth module takes one write at a time, each for up to a tenth of a
+ * second. So long the page stays, or the stop behind one would be lost.
+ */
+export function keepPageForStop(): void {
+  const end = Date.now() + (MSP.motors.isUnanswered ? 100 : 0)
+  while (Date.now() < end);
 }
 
 /**

@@ -41,11 +41,20 @@ const isInReach = () =>
 
 /** What the wait has come to; nothing while it goes on. */
 function outcome(): RebootOutcome | undefined {
+  const { selectedDevice } = lastLink()
   if (useConnectionStore().connectionValid) return 'back'
-  if (!isAutomatic() && (isSlow(lastLink().selectedDevice) || isInReach())) return 'unwatched'
+  if (selectedDevice.startsWith('bluetooth') && !isInReach()) return 'dropped'
+  if (!isAutomatic() && (isSlow(selectedDevice) || isInReach())) return 'unwatched'
   return lifecycle.rebootWindowExpired ? 'lost' : undefined
 }
 const isOver = () => !lifecycle.isRebootWindowOpen || outcome() !== undefined
+
+/** What the pilot has to do himself then. */
+export const rebootTexts = {
+  lost: 'rebootLost',
+  unwatched: 'rebootUnwatched',
+  dropped: 'rebootDropped',
+} as const
 
 function endWait() {
   clearInterval(timer)
@@ -63,15 +72,29 @@ function endWait() {
     const dialogs = useDialogStore()
     if (result === 'unwatched' && !dialogs.activeDialog) dialogs.open('RebootDialog')
     const quiet = dialogs.activeDialog?.type === 'RebootDialog'
-    if (result === 'lost') writeAppLog(i18n.getMessage('rebootLost'), { failure: true, quiet })
-    if (result === 'unwatched') writeAppLog(i18n.getMessage('rebootUnwatched'), { quiet })
+    if (result && result !== 'back') {
+      writeAppLog(i18n.getMessage(rebootTexts[result]), { failure: result !== 'unwatched', quiet })
+    }
   }
   // A Bluetooth module that was kept for nothing.
   if (!isInUse && serial.connected) void serial.disconnect()
   if (!DeviceHandler.isSelectionThere()) DeviceHandler.selectActivePort()
 }
 
+/** When the board was last looked for. */
+let lookedAt = 0
+
+/** While it slept, as on a locked phone, the page has not looked for the board. */
+function makeUpForSleep() {
+  const now = Date.now()
+  const { isRebootWindowOpen, rebootWindowMs, rebootTarget } = lifecycle
+  if (isRebootWindowOpen && now - lookedAt > 5000)
+    lifecycle.requestReboot(rebootWindowMs, rebootTarget)
+  lookedAt = now
+}
+
 function lookForBoard() {
+  makeUpForSleep()
   // It may be back under another path.
   DeviceHandler.selectActivePort()
   if (isOver()) endWait()
@@ -87,9 +110,11 @@ function waitForBoard(delay = 1500) {
     device && { ...device, deviceIdentifier: link.deviceIdentifier },
   )
   clearInterval(timer)
+  lookedAt = Date.now()
   // What stops a motor now may spin it under the settings that hold after the restart.
   MSP.motors.end()
   timer = setTimeout(() => {
+    makeUpForSleep()
     // Not every kind of link closes with its board.
     if (lifecycle.linkOpen && link === lastLink()) dropStaleLink()
     if (isOver()) return endWait()

@@ -342,8 +342,9 @@ it('lets go of a module whose board does not come back, and selects the one plug
   expect([lifecycle.state, bluetooth.connected]).toEqual(['HANDSHAKING', true])
   DeviceHandler.currentSerialPorts = [{ path: 'serial_1', displayName: 'STM' }]
   DeviceHandler.currentBluetoothPorts = []
-  await wait(13_000)
+  await wait(2000)
   expect([lifecycle.state, bluetooth.connected]).toEqual(['IDLE', false])
+  expect(lifecycle.rebootOutcome).toBe('dropped')
   expect(DeviceHandler.devicePicker.selectedDevice).toBe('serial_1')
   DeviceHandler.currentSerialPorts = []
 })
@@ -481,6 +482,16 @@ it('gives up a board that stays away, without a dialog for each attempt', async 
   expect(failures.map(({ message }) => message)).toEqual(['rebootLost'])
 })
 
+it('looks for the board before it judges, when the page has slept meanwhile', async () => {
+  DeviceHandler.devicePicker.autoConnect = true
+  await connect()
+  reboot.reinitializeConnection()
+  await wait(1000)
+  vi.setSystemTime(Date.now() + 600_000)
+  await wait(3000)
+  expect([connection.connectionValid, lifecycle.rebootOutcome]).toEqual([true, 'back'])
+})
+
 it('says that a board at an address is left to the pilot', async () => {
   await connect({ reboot: 'keep' })
   reboot.reinitializeConnection()
@@ -506,9 +517,11 @@ it('takes no board that appears while nobody looks, or that another window waits
   const held: { name: string }[] = []
   const locks = {
     query: () => Promise.resolve({ held }),
-    request: (name: string, _: object, work: () => Promise<void>) => {
-      held.push({ name })
-      return work().then(() => held.pop())
+    request: (name: string, ...given: unknown[]) => {
+      const lock = { name }
+      held.push(lock)
+      const work = given.at(-1) as () => Promise<void>
+      return work().then(() => held.splice(held.indexOf(lock), 1))
     },
   }
   const browser = navigator
@@ -541,7 +554,7 @@ it('takes no board that appears while nobody looks, or that another window waits
   await wait(10)
   expect(held).toHaveLength(0)
   // Those of this window are no hindrance to itself.
-  if (claim) held.push({ name: `${claim.name} of another window` })
+  if (claim) held.push({ name: claim.name.replace(/\S+$/, 'another') })
   expect(await isConnectedAfter(appear)).toBe(false)
   held.pop()
 

@@ -21,7 +21,8 @@ import {
 import { installCliPanel } from '../cli/cliPanel'
 import { parseConnectDeeplink } from './connectDeeplink'
 import { startHandshake } from './handshake'
-import { claimBoardsWhile, isClaimed } from './otherWindows'
+import { claimBoardsWhile, claimDeviceWhile, connectIfFree } from './otherWindows'
+import { keepPageForStop } from './motorSafety'
 import { MSP } from '../protocol/MSP'
 import { mspHelper } from '../messages/sharedMspHelper'
 
@@ -30,9 +31,9 @@ import { mspHelper } from '../messages/sharedMspHelper'
 const lifecycle = getConnectionLifecycle()
 
 /** A toggle: opens the link, or closes the open one. */
-export function connectDisconnect({ automatic = false } = {}): void {
+export function connectDisconnect(): void {
   if (lifecycle.linkOpen) void disconnect()
-  else connect({ automatic })
+  else connect()
 }
 
 /** Where every byte from the board goes: to the CLI tab while it has the link, or to the protocol. */
@@ -62,11 +63,11 @@ function followTransports() {
   serial.on('removedDevice', ({ path }) => deviceWasRemoved(path))
 }
 
-/** The device that has appeared while nobody looked at this window. */
-let unseenDevice: string | undefined
+/** The device that has appeared while nobody looked at this window, and when. */
+let unseen: { path: string; appearedAt: number } | undefined
 
-/** Connects to the device that has just appeared, if nobody else wants it. */
-async function connectNewDevice() {
+/** Connects to the device that has appeared, if nobody else wants it. */
+async function connectNewDevice(appearedAt = Date.now()) {
   const isBusy = ['cli', 'firmware_flasher'].includes(useNavigationStore().activeTab)
   const { cliOnlyMode } = getConfig('cliOnlyMode')
   // A board that restarts is waited for elsewhere.
@@ -74,16 +75,18 @@ async function connectNewDevice() {
   const { autoConnect, selectedDevice } = DeviceHandler.devicePicker
   if (!autoConnect) return
   // Every open window sees it appear. The pilot means the one that he looks at, now or next.
-  if (document.hidden) unseenDevice = selectedDevice
-  else if (!(await isClaimed())) connect({ automatic: true })
+  if (document.hidden) unseen = { path: selectedDevice, appearedAt }
+  // It has come back to the window that had it.
+  else if (missesBoard.value) connect({ automatic: true })
+  else await connectIfFree(selectedDevice, appearedAt, () => connect({ automatic: true }))
 }
 
 /** The pilot looks at this window again. Another board may be selected by now. */
 function connectUnseenDevice() {
-  if (document.hidden) return
-  const isStillMeant = unseenDevice === DeviceHandler.devicePicker.selectedDevice
-  unseenDevice = undefined
-  if (isStillMeant) void connectNewDevice()
+  if (document.hidden || !unseen) return
+  const { path, appearedAt } = unseen
+  unseen = undefined
+  if (path === DeviceHandler.devicePicker.selectedDevice) void connectNewDevice(appearedAt)
 }
 
 /** Connects to the address that a link to this page names, once. */
@@ -107,14 +110,14 @@ export function initializeSerialBackend(): void {
   Object.assign(globalThis, { mspHelper })
   followTransports()
   const connection = useConnectionStore()
-  claimBoardsWhile(
-    () =>
-      lifecycle.isRebootWindowOpen ||
-      lifecycle.isFlashing ||
-      connection.flashingInProgress ||
-      missesBoard.value,
-  )
-  eventBus.$on('device-handler:auto-select-serial-device', connectNewDevice)
+  const isAwaited = () =>
+    lifecycle.isRebootWindowOpen ||
+    lifecycle.isFlashing ||
+    connection.flashingInProgress ||
+    missesBoard.value
+  claimBoardsWhile(isAwaited)
+  claimDeviceWhile(() => Boolean(connection.connectingTo) || lifecycle.linkOpen, isAwaited)
+  eventBus.$on('device-handler:auto-select-serial-device', () => connectNewDevice())
   document.addEventListener('visibilitychange', connectUnseenDevice)
   installCliPanel()
   void DeviceHandler.initialize()
@@ -122,7 +125,10 @@ export function initializeSerialBackend(): void {
   addEventListener('pagehide', () => {
     console.log(logHead, 'Page unloading: the link is closed')
     lifecycle.shutdown()
-    serial.forceClose()
+    if (!MSP.motors.isUnanswered) return serial.forceClose()
+    // The browser closes the link. Before that, the stop may still get through.
+    serial.hurry()
+    keepPageForStop()
   })
   // Some browsers keep the page as it was, link and all, for a pilot who comes back to it.
   addEventListener('pageshow', ({ persisted }) => {

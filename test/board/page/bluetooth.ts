@@ -2,6 +2,8 @@ export interface BluetoothSetup {
   /** The board's address. */
   url: string
   name?: string
+  /** How long a write takes, of which there is one at a time. */
+  writeMs?: number
   /** By the short form of its number, what each service has and what can be done with that. */
   services?: Record<string, Record<string, { write?: boolean; notify?: boolean }>>
 }
@@ -13,21 +15,23 @@ export interface BluetoothSetup {
 export function scriptedBluetooth({
   url,
   name = 'BT-11',
+  writeMs = 0,
   services = { '180a': {}, ffe0: { ffe1: { write: true }, ffe2: { notify: true } } },
 }: BluetoothSetup) {
   const failure = (name: string, message: string) => new DOMException(message, name)
   const uuid = (short: string) => `0000${short}-0000-1000-8000-00805f9b34fb`
   let socket: WebSocket | undefined
-  let writing = false
+  let busyUntil = 0
   let allowed: BluetoothServiceUUID[] = []
 
   async function writeValue(bytes: Uint8Array<ArrayBuffer>) {
     if (!socket) throw failure('NetworkError', 'GATT Server is disconnected.')
-    if (writing) throw failure('NetworkError', 'GATT operation already in progress.')
-    writing = true
+    const now = performance.now()
+    if (now < busyUntil) throw failure('NetworkError', 'GATT operation already in progress.')
+    busyUntil = now + writeMs
     socket.send(bytes)
-    await new Promise((resolve) => setTimeout(resolve))
-    writing = false
+    // A timer may be a little early.
+    await new Promise((resolve) => setTimeout(resolve, writeMs && writeMs + 1))
   }
 
   // Elements, since only elements pass their events on to what they lie in.

@@ -1,5 +1,6 @@
 import { onScopeDispose, watch } from 'vue'
 import { MSP } from '@/msp/protocol/MSP'
+import { keepPageForStop } from '@/msp/session/motorSafety'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 
 /**
@@ -15,7 +16,11 @@ export function useMotorGuard(end: () => void): void {
     end()
     MSP.motors.repeat()
   }
-  addEventListener('beforeunload', end)
+  const onUnload = () => {
+    end()
+    keepPageForStop()
+  }
+  addEventListener('beforeunload', onUnload)
   document.addEventListener('visibilitychange', onHide)
   // Before the listener that closes the link.
   addEventListener('pagehide', onLeave, { capture: true })
@@ -28,7 +33,7 @@ export function useMotorGuard(end: () => void): void {
   )
   onScopeDispose(() => {
     end()
-    removeEventListener('beforeunload', end)
+    removeEventListener('beforeunload', onUnload)
     document.removeEventListener('visibilitychange', onHide)
     removeEventListener('pagehide', onLeave, { capture: true })
   })
