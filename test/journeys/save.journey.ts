@@ -46,7 +46,7 @@ test('a board that falls silent does not hold the button', async ({ page, makeBo
   board.faults.silent = { codes: [250] }
   await save(page).click()
   await expect(save(page)).toBeDisabled()
-  await expect(save(page)).toBeEnabled()
+  await expect(save(page)).toBeEnabled({ timeout: 30_000 })
   expect((await logLines(page)).at(-1)).toContain('not confirmed')
 })
 

@@ -149,7 +149,7 @@ test.each(
 test('the order to store that was lost is given again, but not to a board that has restarted', async () => {
   await helper.disableArming()
   await MSP.promise(MspCode.MSP_STATUS_EX)
-  board.options.storeMs = 2000
+  board.options.storeMs = 6000
   board.faults.silent = { codes: [MspCode.MSP_EEPROM_WRITE], times: 1 }
   expect(await saveTime()).toBeLessThan(5300)
   expect([writes(), log()]).toEqual([2, ['off', 'saved']])

@@ -68,12 +68,8 @@ export function createMspHelper(
       await Promise.race([answer, pause(5000)])
       if (isAnswered) return await answer
       msp.wasSilent = true
-      const isLost = checkUninterrupted().catch((error) => {
-        if (!(error instanceof MspTimeoutError)) throw error
-        return answer
-      })
-      await Promise.race([answer, isLost])
-      return await (isAnswered ? answer : Promise.race([answer, ask()]))
+      await Promise.race([answer, checkUninterrupted({ patient: true })])
+      return await (isAnswered ? answer : ask())
     } finally {
       if (!isPaused) connection.resumeLiveData()
     }
@@ -104,9 +100,9 @@ export function createMspHelper(
   }
 
   /** Fails when the board has restarted on the open link: what it was told before is gone. */
-  async function checkUninterrupted() {
+  async function checkUninterrupted({ patient = false } = {}) {
     if (!msp.wasSilent) return
-    await repeatIfDamaged(() => msp.promise(MspCode.MSP_STATUS_EX))
+    await repeatIfDamaged(() => msp.promise(MspCode.MSP_STATUS_EX, undefined, { patient }))
     if (hasForgotten()) throw new Error('The flight controller has restarted meanwhile')
     msp.wasSilent = false
   }

@@ -138,7 +138,8 @@ export class RequestQueue extends CommandLine {
 
   async _send({ code, requestBuffer, callbackSent }: MspRequest): Promise<void> {
     const busyMs = slowMs[code]
-    if (busyMs) this.expectSilence(busyMs)
+    // Polls have rested: whether it is dead or has only lost this, the next one tells.
+    if (busyMs) this.expectSilence(busyMs + this.TIMEOUT)
     const { bytesSent } = await this.link.send(requestBuffer)
     if (bytesSent === requestBuffer.length && callbackSent) {
       callSafely(`Callback of sent request ${code}`, callbackSent)

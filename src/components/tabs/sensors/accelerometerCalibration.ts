@@ -31,6 +31,7 @@ export function useAccelerometerCalibration() {
       // A pilot who has left the tab may be back by now, and still sees the warning.
       if (isOver && useNavigationStore().activeTab !== 'sensors') return
       // It hears nothing while it stores what it has measured.
+      MSP.expectSilence(10_000)
       await MSP.promise(MspCode.MSP_BOARD_INFO, undefined, { patient: true })
       if (!needsAccCalibration()) break
     }

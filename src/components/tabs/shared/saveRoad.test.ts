@@ -197,7 +197,7 @@ it.each<{ board: string; faults: Faults; writes: number; told: string }>([
     await saveAndReboot()
     markClean()
   })
-  await vi.advanceTimersByTimeAsync(11_000)
+  await vi.advanceTimersByTimeAsync(16_000)
 
   const saved = expected.told === 'saved'
   expect(isSaving.value).toBe(false)
