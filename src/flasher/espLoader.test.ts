@@ -28,6 +28,24 @@ it('writes an image, and has the chip start it', async () => {
   expect(port.readable).toBeNull()
 })
 
+it('goes on writing while nobody sees the page, whose own timers then stand still', async () => {
+  const { chip, loader } = attach()
+  await loader.connect()
+  const { setTimeout } = globalThis
+  class Timer {
+    onmessage?: (event: { data: number }) => void
+    postMessage([data, time]: [number, number]) {
+      setTimeout(() => this.onmessage?.({ data }), time)
+    }
+  }
+  vi.stubGlobal('Worker', Timer)
+  vi.stubGlobal('document', { hidden: true })
+  vi.stubGlobal('setTimeout', () => 0)
+  await loader.write(image, () => {}).finally(vi.unstubAllGlobals)
+  expect(image.findIndex((byte, at) => byte !== chip.flash[at])).toBe(-1)
+  await loader.disconnect()
+})
+
 it.each([
   { what: 'for this chip', start: [0xe9], chip: 5, isForOther: false },
   { what: 'for another one', start: [0xe9], chip: 9, isForOther: true },

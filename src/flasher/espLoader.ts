@@ -9,6 +9,26 @@ import { pause } from '@/shell/pause'
  */
 const pieceSize = 1 << 17
 
+/** Stands at both ends of an answer. */
+const frameEnd = 0xc0
+
+/**
+ * The library looks for an answer with the page's own timers. Where nobody sees the page, they come so
+ * late that it takes the chip for gone. So it is asked only when there is something to read.
+ */
+class PatientTransport extends Transport {
+  private hasAnswer() {
+    const bytes = this.peek()
+    return bytes.length > 0 && (bytes[0] !== frameEnd || bytes.includes(frameEnd, 1))
+  }
+
+  override async read(timeout: number) {
+    const end = Date.now() + timeout
+    while (!this.hasAnswer() && Date.now() < end) await pause(1)
+    return super.read(10)
+  }
+}
+
 const tell = (text: string) => console.log('[ESP32]', text)
 
 /** The boot loader of an ESP chip at a serial port. Loaded with the first chip that is flashed. */
@@ -20,7 +40,7 @@ export class EspLoader {
     private readonly port: SerialPort,
     baudrate: number,
   ) {
-    this.transport = new Transport(port)
+    this.transport = new PatientTransport(port)
     const terminal = { clean() {}, write: tell, writeLine: tell }
     this.loader = new ESPLoader({ transport: this.transport, baudrate, terminal })
   }

@@ -9,11 +9,16 @@ function goOn(number: number) {
   then?.()
 }
 
-function startWorker(): Worker {
+function startWorker(): Worker | undefined {
   const code = 'onmessage = ({ data: [number, time] }) => setTimeout(postMessage, time, number)'
-  const started = new Worker(URL.createObjectURL(new Blob([code])))
-  started.onmessage = ({ data }) => goOn(data)
-  return started
+  try {
+    const started = new Worker(URL.createObjectURL(new Blob([code])))
+    started.onmessage = ({ data }) => goOn(data)
+    return started
+  } catch {
+    // Whoever serves the page may forbid it.
+    return undefined
+  }
 }
 
 /**
@@ -24,7 +29,7 @@ export function steadyTimeout(then: () => void, milliseconds: number) {
   const number = ++count
   waiting.set(number, then)
   worker ??= startWorker()
-  worker.postMessage([number, milliseconds])
+  worker?.postMessage([number, milliseconds])
   // Late is better than never, should the worker not start.
   return setTimeout(goOn, milliseconds, number)
 }

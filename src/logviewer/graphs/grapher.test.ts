@@ -33,16 +33,16 @@ beforeEach(() => {
   vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(null)
 })
 
-const pane = (label: string, name: string, height = 1) => ({
+const pane = (label: string, name: string, height = 1, smoothing = 5000) => ({
   label,
   height,
-  fields: [{ name, smoothing: 5000, curve: { power: 0.3, MinMax: { min: -500, max: 500 } } }],
+  fields: [{ name, smoothing, curve: { power: 0.3, MinMax: { min: -500, max: 500 } } }],
 })
 
 function openGraphs(options: ConstructorParameters<typeof Grapher>[6] = {}) {
   const [graph, sticks, craft, analyser] = [1, 2, 3, 4].map(() => recordingCanvas())
   if (!graph || !sticks || !craft) throw new Error('no canvas')
-  const config = new GraphConfig([pane('Gyros', 'gyroADC[0]'), pane('PIDs', 'axisP[0]', 3)])
+  const config = new GraphConfig([pane('Gyros', 'gyroADC[0]'), pane('PIDs', 'axisP[0]', 3, 1e12)])
   const grapher = new Grapher(
     log,
     config,
@@ -89,10 +89,10 @@ it('gives a lone pane all the room, and still knows the others', () => {
   expect(texts()).not.toContain('Gyros')
 })
 
-it('smooths as the pens ask for, unless the pilot wants none', () => {
+it('smooths as the pens ask for, within reason, unless the pilot wants none', () => {
   const smooth = vi.spyOn(log, 'setFieldSmoothing')
   openGraphs({ graphSmoothOverride: false })
-  expect(Object.values(smooth.mock.lastCall?.[0] ?? {})).toEqual([5000, 5000])
+  expect(Object.values(smooth.mock.lastCall?.[0] ?? {})).toEqual([1_000_000, 5000])
   openGraphs({ graphSmoothOverride: true })
   expect(Object.values(smooth.mock.lastCall?.[0] ?? {})).toEqual([0, 0])
 })

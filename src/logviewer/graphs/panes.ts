@@ -74,13 +74,19 @@ export function layOutPanes(
   })
 }
 
+/** In microseconds. A stranger's file may ask for the mean of the whole log around each value. */
+const mostSmoothing = 1_000_000
+
 /** What the log has to smooth for the panes. */
 export function findSmoothing(panes: Pane[], { graphSmoothOverride }: PaneOptions): FieldSmoothing {
   const smoothed = panes
     .flatMap(({ fields }) => fields)
     .filter(({ index, smoothing = 0 }) => index !== undefined && smoothing > 0)
   return Object.fromEntries(
-    smoothed.map(({ index, smoothing }) => [index, graphSmoothOverride ? 0 : smoothing]),
+    smoothed.map(({ index, smoothing = 0 }) => [
+      index,
+      graphSmoothOverride ? 0 : Math.min(smoothing, mostSmoothing),
+    ]),
   )
 }
 

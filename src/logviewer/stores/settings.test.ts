@@ -37,10 +37,14 @@ it('stores what has changed, and leaves what another window has changed', () => 
   const settings = useSettingsStore()
   settings.saveSetting('drawCraft', false)
   expect(stored()).toMatchObject({ drawCraft: false, stickMode: 2 })
-  localStorage.setItem('userSettings', JSON.stringify({ ...stored(), stickMode: 1 }))
+  const { userSettings } = settings
+  const watermark = { ...userSettings.watermark, logo: 'data:,club' }
+  localStorage.setItem('userSettings', JSON.stringify({ ...stored(), stickMode: 1, watermark }))
   // The dialog gives all that it shows.
-  settings.saveAll({ ...settings.userSettings, stickUnits: true })
+  const moved = { ...userSettings.watermark, top: '5%' }
+  settings.saveAll({ ...userSettings, stickUnits: true, watermark: moved })
   expect(stored()).toMatchObject({ drawCraft: false, stickMode: 1, stickUnits: true })
+  expect(stored().watermark).toEqual({ ...watermark, top: '5%' })
 })
 
 it('keeps preferences until the page closes when the storage is full, and tells the pilot', () => {

@@ -79,6 +79,22 @@ function withDefaults(stored: Record<string, unknown>): UserSettings {
   return { ...defaults, ...Object.fromEntries(merged) }
 }
 
+/** What is stored, with what has changed here. Of a position, that may be one part. */
+function withChanges(
+  stored: Record<string, unknown>,
+  before: Record<string, unknown>,
+  after: Record<string, unknown>,
+): Record<string, unknown> {
+  const changes = Object.entries(after).flatMap(([key, value]) => {
+    const { [key]: old } = before
+    const { [key]: there } = stored
+    if (JSON.stringify(value) === JSON.stringify(old)) return []
+    const hasParts = isRecord(there) && isRecord(old) && isRecord(value)
+    return [[key, hasParts ? withChanges(there, old, value) : value]]
+  })
+  return { ...stored, ...Object.fromEntries(changes) }
+}
+
 export const useSettingsStore = defineStore('settings', () => {
   const preferences = new PreferenceStorage()
   const userSettings = reactive(defaultUserSettings())
@@ -91,17 +107,11 @@ export const useSettingsStore = defineStore('settings', () => {
 
   /** What is as it was stays as it is stored: another window may have changed it. */
   function saveAll(settings: Partial<UserSettings>) {
-    const before: Record<string, unknown> = userSettings
-    const changes = Object.fromEntries(
-      Object.entries(settings).filter(
-        ([key, value]) => JSON.stringify(value) !== JSON.stringify(before[key]),
-      ),
+    const before = { ...toRaw(userSettings) }
+    Object.assign(userSettings, settings)
+    preferences.change('userSettings', (stored) =>
+      isRecord(stored) ? withChanges(stored, before, settings) : toRaw(userSettings),
     )
-    Object.assign(userSettings, changes)
-    preferences.change('userSettings', (stored) => ({
-      ...(isRecord(stored) ? stored : toRaw(userSettings)),
-      ...changes,
-    }))
   }
 
   function saveSetting<K extends keyof UserSettings>(key: K, value: UserSettings[K]) {

@@ -103,7 +103,7 @@ function fillSlots() {
     newGraphConfig,
     exportWorkspaces() {
       playback.setGraphState(0)
-      void saveWorkspacesFile(useWorkspaceStore().workspaceGraphConfigs)
+      void saveWorkspacesFile()
     },
     saveUserSettings(settings) {
       useSettingsStore().saveAll(settings)

@@ -74,6 +74,13 @@ it('keeps a pen as the wheel has left it, and pens that this log lacks', async (
   expect(rangesOf(saved?.[1])?.at(-1)).toBe('gyroADC[1] 105')
 })
 
+it('keeps with its graphs where they came from, whatever another window has kept', () => {
+  localStorage.setItem('activeWorkspace', '2')
+  localStorage.setItem('activeWorkspaceShown', 'true')
+  newGraphConfig([{ label: 'Own', fields: [] }])
+  expect(localStorage).toMatchObject({ activeWorkspace: '1', activeWorkspaceShown: 'false' })
+})
+
 it('names the graphs on the screen after the workspace that they came from, also when they come back', async () => {
   const workspaces = useWorkspaceStore()
   const shown = () => (workspaces.isActiveShown ? workspaces.activeWorkspace : undefined)

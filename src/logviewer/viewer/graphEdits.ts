@@ -1,6 +1,7 @@
 import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
 import { useGraphStore } from '@/logviewer/stores/graph'
 import type { GraphEntry } from '@/logviewer/stores/graphObjects'
+import { useWorkspaceStore } from '@/logviewer/stores/workspace'
 import { preferences } from './preferences'
 import { nameGraphs } from './workspaces/shownWorkspace'
 
@@ -11,6 +12,10 @@ function keepGraphs(graphs: GraphEntry[]) {
   nameGraphs(graphs, graph.graphConfig)
   graph.graphConfig = graphs
   preferences.set('graphConfig', graphs)
+  // All three together: another window may have kept its own, and names go with graphs.
+  const { activeWorkspace, isActiveShown } = useWorkspaceStore()
+  preferences.set('activeWorkspace', activeWorkspace)
+  preferences.set('activeWorkspaceShown', isActiveShown)
 }
 
 /** Shows other graphs, and keeps them for the next start. The ones before can be had back. */

@@ -1,4 +1,5 @@
 import { useConnectionStore } from '@/shell/connection'
+import { pause } from '@/shell/pause'
 import type { Link } from './decoder'
 import { encode_message_v1 } from './framing'
 
@@ -23,7 +24,6 @@ export class LatestValues {
   private onTheirWay: { frame: Uint8Array; time: number }[] = []
   /** The link is still busy with the last ones. */
   private writing?: Promise<unknown>
-  private timer?: ReturnType<typeof setTimeout>
   /** Settled with the answer to the newest. */
   private answer?: { promise: Promise<Answer>; settle: (answer: Answer) => void }
 
@@ -61,10 +61,10 @@ export class LatestValues {
   private async write(): Promise<void> {
     const { newest: frame } = this
     if (!frame || this.writing) return
-    clearTimeout(this.timer)
     const time = Date.now()
     this.onTheirWay = this.onTheirWay.filter((older) => time - older.time < LOST_MS)
-    this.onTheirWay.push({ frame, time })
+    const sent = { frame, time }
+    this.onTheirWay.push(sent)
     const writing = this.link().send(frame, undefined, this.options.isUrgent)
     this.writing = writing
     await writing
@@ -72,8 +72,11 @@ export class LatestValues {
     if (this.writing !== writing) return
     this.writing = undefined
     if (this.newest !== frame) void this.write()
-    else if (this.options.isRepeated !== false)
-      this.timer = setTimeout(() => void this.write(), REPEAT_MS)
+    else if (this.options.isRepeated !== false) {
+      await pause(REPEAT_MS)
+      // Unless they were said again meanwhile.
+      if (this.onTheirWay.at(-1) === sent) void this.write()
+    }
   }
 
   /** Takes an answer of the board. One to older values tells nothing of the newest. */
@@ -89,7 +92,6 @@ export class LatestValues {
   }
 
   private finish(answer: Answer): void {
-    clearTimeout(this.timer)
     this.newest = undefined
     this.answer?.settle(answer)
     this.answer = undefined

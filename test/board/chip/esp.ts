@@ -178,10 +178,13 @@ export class EspPort extends EventTarget {
     this.baudRate = baudRate
     let reading: ReadableStreamDefaultController<Uint8Array>
     this.readable = new ReadableStream({ start: (controller) => void (reading = controller) })
+    const answer = async (bytes: Uint8Array) => {
+      for await (const answer of this.chip.receive(bytes)) reading.enqueue(answer)
+    }
     this.writable = new WritableStream({
-      write: async (bytes) => {
-        if (this.baudRate !== this.chip.baudRate) return
-        for await (const answer of this.chip.receive(bytes)) reading.enqueue(answer)
+      write: (bytes) => {
+        // The port has taken the bytes before the chip answers them.
+        if (this.baudRate === this.chip.baudRate) void answer(bytes)
       },
     })
     this.chip.onGone = () => {

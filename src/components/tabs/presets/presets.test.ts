@@ -59,6 +59,22 @@ test('a source is read no further than its index may be long', async () => {
   expect(pull.mock.calls.length).toBeLessThan(12)
 })
 
+test('a preset brings in no more warnings than anybody would read', async () => {
+  const warnings = '#$ INCLUDE_WARNING: warning.txt\n'
+  const index = JSON.stringify({ settings, presets: [{ fullPath: 'preset.txt' }] })
+  const fetched = vi
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(
+      async (address) =>
+        new Response(String(address).endsWith('json') ? index : warnings.repeat(201)),
+    )
+  const source = { id: 'a', name: 'A', url: 'https://a.example', gitHubBranch: '', official: false }
+  const repository = await PresetsRepository.load(source)
+  const [preset] = repository.index.presets
+  await expect(preset && repository.loadPreset(preset)).rejects.toThrow('too many warnings')
+  expect(fetched.mock.calls.length).toBeLessThan(10)
+})
+
 test('a window changes one source or favourite, and none of those that another has changed', () => {
   const source = (id: string, name = id) => ({ id, name, url: `https://${name}`, gitHubBranch: '' })
   // The last one is from before they had ids.

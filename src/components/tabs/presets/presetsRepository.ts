@@ -224,6 +224,7 @@ export class PresetsRepository {
     const paths = [include_warning, include_disclaimer].flatMap((list) =>
       Array.isArray(list) ? list : [],
     )
+    if (paths.length > limits.files) throw new Error('The preset includes too many warnings')
     const included = (await Promise.all(paths.map(this.fetchFile))).join('\n')
     return [...own, included].join('\n').trim()
   }

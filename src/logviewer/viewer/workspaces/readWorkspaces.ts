@@ -57,7 +57,7 @@ export function readWorkspaces(content: unknown): FileContent {
 }
 
 export const canDraw = (workspace: Workspace | null) =>
-  !workspace || isDrawable(workspace.graphConfig)
+  !workspace || (workspace.graphConfig.every(isRecord) && isDrawable(workspace.graphConfig))
 
 /** The workspaces of the last start. One that cannot be drawn takes no other along. */
 export function restoreWorkspaces(stored: unknown): WorkspaceList {

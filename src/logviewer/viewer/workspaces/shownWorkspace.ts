@@ -28,9 +28,6 @@ export function nameGraphs(graphs: GraphEntry[], before?: GraphEntry[]) {
   const origin = origins.get(graphs)
   if (!origin) return
   const isThere = origin.held !== undefined && origin.held === list[origin.slot]?.graphConfig
-  if (isThere) {
-    store.activeWorkspace = origin.slot
-    preferences.set('activeWorkspace', origin.slot)
-  }
+  if (isThere) store.activeWorkspace = origin.slot
   setActiveShown(isThere)
 }

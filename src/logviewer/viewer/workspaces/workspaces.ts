@@ -23,12 +23,12 @@ export function onSwitchWorkspace(list: WorkspaceList, slot: number) {
 
 /** Keeps a list of workspaces in place of all that there are, and shows the one in a slot. */
 export function replaceWorkspaces(list: WorkspaceList, slot = 1) {
-  preferences.set('workspaceGraphConfigs', list)
   onSwitchWorkspace(list, slot)
+  preferences.set('workspaceGraphConfigs', list)
 }
 
 /** Takes over what another window has changed, before anything of it is written. */
-async function readAnew(): Promise<WorkspaceList> {
+export async function readAnew(): Promise<WorkspaceList> {
   const stored = restoreWorkspaces(await preferences.read('workspaceGraphConfigs'))
   const store = useWorkspaceStore()
   const { workspaceGraphConfigs: known, activeWorkspace: active } = store

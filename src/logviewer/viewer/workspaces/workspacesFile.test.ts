@@ -41,8 +41,9 @@ it('takes no workspace that would hold up the page, and keeps those stored besid
   const graph = { label: '', fields: Array.from({ length: 10 }, () => ({ name: 'time' })) }
   const sized = (graphs: number) => ({ title: 'A', graphConfig: Array(graphs).fill(graph) })
   const huge = { title: 'A', graphConfig: Array(101).fill({}) }
-  const stored = [sized(100), sized(101), huge, null]
-  expect(restoreWorkspaces(stored)).toEqual([sized(100), null, null, null])
+  const broken = { title: 'A', graphConfig: [null] }
+  const stored = [sized(100), sized(101), huge, broken, null]
+  expect(restoreWorkspaces(stored)).toEqual([sized(100), null, null, null, null])
   expect(restoreWorkspaces(null)).toBe(builtInWorkspaces.marrowick)
 
   setActivePinia(createPinia())
