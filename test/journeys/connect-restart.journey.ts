@@ -119,6 +119,25 @@ test('without auto-connect, a board that is back stays selected, and is one pres
   expect(other.requests).toEqual([])
 })
 
+test('the notice of a restart connects to nothing while the cable is off', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  await page.addInitScript(scriptedSerial, { url: board.url })
+  await startApp(page)
+  await mainButton(page).click()
+  await expect(page.locator(setupTab)).toBeVisible()
+  await saveAndReboot(page)
+  const connect = page.getByRole('dialog').getByRole('button', { name: 'Connect' })
+  await expect(connect).toBeEnabled()
+  board.unplug()
+  await expect(connect).toBeDisabled()
+  board.plugIn()
+  await connect.click()
+  await expect(page.locator(setupTab)).toBeVisible()
+})
+
 test('a Bluetooth module stays connected while its board restarts', async ({ page, makeBoard }) => {
   const board = await makeBoard({ reboot: 'keep' })
   await page.addInitScript(scriptedBluetooth, { url: board.url })
