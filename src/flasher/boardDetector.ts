@@ -46,7 +46,7 @@ export async function prepareBackup(
   let board: ReadyBoard | undefined
   async function prepare() {
     board = { deviceIdentifier: await readNumber(), restarts: holdsHalfSave() }
-    if (board.restarts) await MSP.promise(MspCode.MSP_REBOOT)
+    if (board.restarts) await mspHelper.command(MspCode.MSP_REBOOT)
   }
   try {
     await withMspLink(path, baudRate, prepare, { patience })

@@ -16,9 +16,7 @@ export function createBoardNotes<Note>(key: string) {
 
   function read(): Record<string, Note | undefined> {
     void changes.value
-    const notes = getConfig(key)[key]
-    // A list is from before they were kept by board.
-    return Array.isArray(notes) ? {} : { ...Object(notes) }
+    return { ...Object(getConfig(key)[key]) }
   }
   /** The demo board forgets everything with its link. */
   const connected = () =>

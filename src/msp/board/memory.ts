@@ -5,8 +5,8 @@ import { createBoardNotes } from './boardNotes'
 import { useFlightControllerStore } from './flightController'
 
 /**
- * What a board holds in its memory only: settings that it has not stored, and the order not to arm. It
- * forgets both when it restarts, but not with the link: on a battery it runs on.
+ * What a board holds in its memory only: settings that it has not stored, or that its motors do not go by yet,
+ * and the order not to arm. It forgets all when it restarts, but not with the link: on a battery it runs on.
  */
 
 /**
@@ -74,7 +74,7 @@ export function completeChange(): void {
   if (note?.change === 'part') unsaved.set({ ...note, change: 'whole' })
 }
 
-/** The board has stored its settings, or has gone back to those that it had stored. */
+/** The board has stored its settings. */
 export const forgetChanges = (): void => unsaved.set()
 
 /** The board goes by settings that do not belong together. */
@@ -84,9 +84,27 @@ export const holdsHalfSave = (): boolean => (unsaved.get()?.change ?? 'whole') !
 export const isSaveBlocked = (tab: string): boolean =>
   holdsHalfSave() && (unsaved.get()?.change === 'mixed' || unsaved.get()?.tab !== tab)
 
+/** Some of the motor settings were sent, and the board has not restarted since. */
+export const motorsChanged = createBoardNotes<true>('motorSettingsUnsettled')
+
+/**
+ * Whether nobody knows by which settings the board drives its motors: what stops one of them might
+ * start another. Only a restart ends that, and no save.
+ */
+export const areMotorsLocked = (): boolean => motorsChanged.get() === true
+
+/** Whether nobody may fly before the board has gone back to what it has stored. */
+export const mustRestart = (): boolean => holdsHalfSave() || areMotorsLocked()
+
+/** The board has restarted. */
+export function noteRestart(): void {
+  unsaved.set()
+  motorsChanged.set()
+}
+
 /** The application has told the board not to arm, and never taken that back. */
 const heldBack = createBoardNotes<true>('armingHeldBack')
-/** On this link, the board has taken that order, and then shown that it knows it. */
+/** On this link, the board has taken that order, and then shown that it knows it: not every one does. */
 let hold: 'taken' | 'shown' | undefined
 
 export function noteArming(isDisabled: boolean): void {

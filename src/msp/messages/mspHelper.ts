@@ -16,7 +16,15 @@ import {
   UnconfirmedSaveError,
 } from '../protocol/errors'
 import { useFlightControllerStore } from '../board/flightController'
-import { forgetChanges, hasForgotten, noteArming, noteChange, noteReset } from '../board/memory'
+import {
+  forgetChanges,
+  hasForgotten,
+  hasRestarted,
+  noteArming,
+  noteChange,
+  noteReset,
+  noteRestart,
+} from '../board/memory'
 import { mspListEncoders, mspRequestEncoders } from './'
 import type { BoardConfig } from '../board/state'
 import { slowMs } from '../protocol/requestQueue'
@@ -90,6 +98,8 @@ export function createMspHelper(
       throw new MspRefusal(code)
     }
     if (storesSettings.includes(code)) forgetChanges()
+    // Of a board that refuses the order not to arm, nothing else will tell that it has restarted.
+    if (code === MspCode.MSP_REBOOT && hasRestarted() === undefined) noteRestart()
     return reply
   }
 

@@ -19,7 +19,7 @@ import { addTimeout, removeAllIntervals, removeAllTimeouts, removeTimeout } from
 import { vm } from '@/shell/vm'
 import { isMspCancelledError } from '../protocol/errors'
 import { useFlightControllerStore } from '../board/flightController'
-import { holdsHalfSave } from '../board/memory'
+import { mustRestart } from '../board/memory'
 import { MspCode } from '../protocol/codes'
 import { MSP } from '../protocol/MSP'
 import { mspHelper } from '../messages/sharedMspHelper'
@@ -217,7 +217,7 @@ export function leaveLink(): void {
 }
 
 /** Says why there is no connection. */
-export function tellFailure(text: TextKeyWith): void {
+export function tellNoConnection(text: TextKeyWith): void {
   const message = i18n.getMessage(text)
   writeAppLog(message, { quiet: true })
   useDialog().openInfo(t('connectionFailedTitle'), message, undefined, { confirmText: t('close') })
@@ -231,7 +231,7 @@ export function failConnection(text: TextKeyWith = 'connectionFailed'): void {
   forgetLink()
   void closeTransport()
   lifecycle.setPhase('FAILED')
-  if (isTold) tellFailure(reason)
+  if (isTold) tellNoConnection(reason)
   else writeAppLog(i18n.getMessage(reason), { quiet: true })
 }
 
@@ -241,13 +241,13 @@ let isExpectedUntil = 0
 export const isLeftBoard = (): boolean => Date.now() < isExpectedUntil
 
 /**
- * Lets the board arm again, but not before its motors have heard that they are to stop. One that holds
- * half a save goes back to what it has stored: nobody shall fly with that.
+ * Lets the board arm again, but not before its motors have heard that they are to stop. One that must
+ * restart does so: nobody shall fly with half a save.
  */
 async function release() {
   try {
     if (!(await MSP.motors.answered())) return
-    if (!holdsHalfSave()) return await mspHelper.enableArming()
+    if (!mustRestart()) return await mspHelper.enableArming()
     isExpectedUntil = Date.now() + 10_000
     await mspHelper.command(MspCode.MSP_REBOOT)
   } catch (error) {

@@ -21,7 +21,7 @@ import {
   lastLink,
   logHead,
   startLink,
-  tellFailure,
+  tellNoConnection,
 } from './boardLink'
 import type { BoardLink } from './boardLink'
 import { offerBoard, offerCommandLine } from './boardReady'
@@ -37,15 +37,15 @@ import {
   TARGET_CAPABILITIES_FLAGS,
 } from '../board/firmwareTables'
 import { useFlightControllerStore } from '../board/flightController'
-import { forgetChanges, forgetResets, hasRestarted, unsavedSettings } from '../board/memory'
-import { MSP } from '../protocol/MSP'
 import {
-  areMotorsForgotten,
   areMotorsLocked,
-  forgetStoppedMotors,
-  stopForgottenMotors,
-  unlockMotors,
-} from './motorSafety'
+  forgetResets,
+  hasRestarted,
+  noteRestart,
+  unsavedSettings,
+} from '../board/memory'
+import { MSP } from '../protocol/MSP'
+import { areMotorsForgotten, forgetStoppedMotors, stopForgottenMotors } from './motorSafety'
 import { dropStaleLink, scheduleRebootReconnect } from './reboot'
 import { mspHelper } from '../messages/sharedMspHelper'
 import type { BoardConfig } from '../board/state'
@@ -169,8 +169,7 @@ function noticeRestart() {
   const isRestarted = hasRestarted()
   if (isRestarted === undefined) forgetResets()
   if (!(isRestarted ?? lifecycle.isRebootWindowOpen)) return
-  forgetChanges()
-  unlockMotors()
+  noteRestart()
 }
 
 function leaveStranger({ deviceIdentifier }: BoardConfig) {
@@ -295,7 +294,7 @@ function startTimer() {
   const start = Date.now()
   const expire = () => {
     if (!isRestarting) {
-      void disconnect().then(() => tellFailure('noConfigurationReceived'))
+      void disconnect().then(() => tellNoConnection('noConfigurationReceived'))
     } else if ((MSP.last_received_timestamp ?? 0) > start) {
       startTimer()
     } else {

@@ -3,17 +3,16 @@ import '@/shell/storeRoot'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { connectMsp } from '../../../test/board/connectMsp'
 import { FeatureSet } from '../board/featureSet'
+import { areMotorsLocked, noteRestart } from '../board/memory'
 import { mspHelper } from '../messages/sharedMspHelper'
 import { MspCode } from '../protocol/codes'
 import {
   areMotorsForgotten,
-  areMotorsLocked,
   changeMotorSettings,
   confirmStop,
   driveMotors,
   stopForgottenMotors,
   stopMotors,
-  unlockMotors,
 } from './motorSafety'
 
 vi.useFakeTimers()
@@ -114,7 +113,7 @@ it('changes settings only of motors that have stopped, and locks them until the 
   driveMotors([1300], 1000)
   void stopMotors(1000)
   expect([areMotorsLocked(), await orders(500)]).toEqual([true, []])
-  unlockMotors()
+  noteRestart()
   driveMotors([1300], 1000)
   expect(await orders()).toEqual([1300])
 })

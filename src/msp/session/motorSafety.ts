@@ -3,7 +3,7 @@ import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
 import { createBoardNotes } from '../board/boardNotes'
 import { useFlightControllerStore } from '../board/flightController'
-import { unsavedSettings } from '../board/memory'
+import { areMotorsLocked, motorsChanged, unsavedSettings } from '../board/memory'
 import { readMotorStopValue } from '../board/motorValues'
 import { mspHelper } from '../messages/sharedMspHelper'
 import { MspCode } from '../protocol/codes'
@@ -17,17 +17,6 @@ import { MSP } from '../protocol/MSP'
 
 /** Motors were started, and nobody knows that they have stopped: with the value that stops them. */
 const running = createBoardNotes<number>('motorsRunning')
-/** Some of the motor settings were sent, and the board has not restarted since. */
-const unsettled = createBoardNotes<true>('motorSettingsUnsettled')
-
-/**
- * Whether nobody knows by which settings the board drives its motors: what stops one of them might
- * start another. Only a restart ends that.
- */
-export const areMotorsLocked = (): boolean => unsettled.get() === true
-
-/** To be told when the board has restarted. */
-export const unlockMotors = (): void => unsettled.set()
 
 /** Counts the orders: an answer to an old stop says nothing about what came after it. */
 let orders = 0
@@ -76,11 +65,11 @@ export async function changeMotorSettings(
   const isStopped = await Promise.race([stopMotors(stopValue), pause(3000)])
   if (!isStopped) throw new MspTimeoutError(MspCode.MSP_SET_MOTOR)
   const before = JSON.stringify(unsavedSettings())
-  unsettled.set(true)
+  motorsChanged.set(true)
   try {
     await send()
   } catch (error) {
-    if (JSON.stringify(unsavedSettings()) === before) unlockMotors()
+    if (JSON.stringify(unsavedSettings()) === before) motorsChanged.set()
     throw error
   }
 }

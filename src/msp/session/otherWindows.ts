@@ -79,16 +79,13 @@ async function claimsOn(path: string): Promise<string[]> {
 }
 
 /**
- * Connects to a device that has appeared at that time, unless another window wants it, or one has had it
- * since. Only one window decides at a time.
+ * Connects to the selected device, which has appeared at that time, unless another window wants it, or one
+ * has had it since. Only one window decides at a time.
  */
-export async function connectIfFree(
-  path: string,
-  appearedAt: number,
-  connect: () => void,
-): Promise<void> {
+export async function connectIfFree(appearedAt: number, connect: () => void): Promise<void> {
   const decide = async () => {
-    const claims = [...(await claimsOfOthers(onItsWay)), ...(await claimsOn(path))]
+    const { selectedDevice } = DeviceHandler.devicePicker
+    const claims = [...(await claimsOfOthers(onItsWay)), ...(await claimsOn(selectedDevice))]
     const { boardTakenAt } = getConfig('boardTakenAt', 0)
     if (claims.length === 0 && boardTakenAt < appearedAt) connect()
   }

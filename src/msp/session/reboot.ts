@@ -8,7 +8,7 @@ import { writeAppLog } from '@/shell/log/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { saveViaCli } from '../cli/cliCommands'
 import type { SaveResult } from '../cli/cliCommands'
-import { forgetChanges, hasRestarted } from '../board/memory'
+import { mspHelper } from '../messages/sharedMspHelper'
 import { closeLink, connect, disconnect, forgetLink, lastLink, logHead } from './boardLink'
 import { MspCode } from '../protocol/codes'
 import { MSP } from '../protocol/MSP'
@@ -26,6 +26,9 @@ const isAutomatic = () =>
 
 /** Runs while the board is waited for. */
 let timer: ReturnType<typeof setTimeout> | undefined
+
+/** How often it has been looked for, once a second: a page that sleeps, as on a locked phone, does not. */
+let looks = 0
 
 /** Leaves a link on which nobody answers, but not a Bluetooth module: it would have to be chosen anew. */
 export function dropStaleLink(): void {
@@ -45,7 +48,7 @@ function outcome(): RebootOutcome | undefined {
   if (useConnectionStore().connectionValid) return 'back'
   if (selectedDevice.startsWith('bluetooth') && !isInReach()) return 'dropped'
   if (!isAutomatic() && (isSlow(selectedDevice) || isInReach())) return 'unwatched'
-  return lifecycle.rebootWindowExpired ? 'lost' : undefined
+  return looks * 1000 >= lifecycle.rebootWindowMs ? 'lost' : undefined
 }
 const isOver = () => !lifecycle.isRebootWindowOpen || outcome() !== undefined
 
@@ -81,20 +84,8 @@ function endWait() {
   if (!DeviceHandler.isSelectionThere()) DeviceHandler.selectActivePort()
 }
 
-/** When the board was last looked for. */
-let lookedAt = 0
-
-/** While it slept, as on a locked phone, the page has not looked for the board. */
-function makeUpForSleep() {
-  const now = Date.now()
-  const { isRebootWindowOpen, rebootWindowMs, rebootTarget } = lifecycle
-  if (isRebootWindowOpen && now - lookedAt > 5000)
-    lifecycle.requestReboot(rebootWindowMs, rebootTarget)
-  lookedAt = now
-}
-
 function lookForBoard() {
-  makeUpForSleep()
+  looks++
   // It may be back under another path.
   DeviceHandler.selectActivePort()
   if (isOver()) endWait()
@@ -110,11 +101,10 @@ function waitForBoard(delay = 1500) {
     device && { ...device, deviceIdentifier: link.deviceIdentifier },
   )
   clearInterval(timer)
-  lookedAt = Date.now()
+  looks = 0
   // What stops a motor now may spin it under the settings that hold after the restart.
   MSP.motors.end()
   timer = setTimeout(() => {
-    makeUpForSleep()
     // Not every kind of link closes with its board.
     if (lifecycle.linkOpen && link === lastLink()) dropStaleLink()
     if (isOver()) return endWait()
@@ -152,10 +142,7 @@ export function reinitializeConnection(): void {
     }
     return
   }
-  // Of a board that refuses the order not to arm, nothing else will tell that it has restarted.
-  MSP.send_message(MspCode.MSP_REBOOT, undefined, undefined, (reply) => {
-    if (reply?.unsupported === 0 && hasRestarted() === undefined) forgetChanges()
-  })
+  mspHelper.command(MspCode.MSP_REBOOT).catch(console.warn)
   connection.connectionValid = false
   waitForBoard()
   writeAppLog(i18n.getMessage('deviceRebooting'))

@@ -25,7 +25,6 @@ const { DeviceHandler } = await import('@/connection/deviceHandler')
 const { disconnect, sendAway } = await import('./boardLink')
 const { connectDisconnect } = await import('./serialBackend')
 const reboot = await import('./reboot')
-const { areMotorsLocked } = await import('./motorSafety')
 const { tabsOfBoard } = await import('./boardReady')
 const { MSP } = await import('../protocol/MSP')
 const { useCliBatch } = await import('../cli/cliBatch')
@@ -33,7 +32,8 @@ const { MspCode } = await import('../protocol/codes')
 const { process_data } = await import('../messages/dispatch')
 const { mspHelper } = await import('../messages/sharedMspHelper')
 const { serial } = await import('@/connection/serial')
-const { noteChange, unsavedSettings } = await import('../board/memory')
+const { areMotorsLocked, motorsChanged, mustRestart, noteChange, unsavedSettings } =
+  await import('../board/memory')
 
 const connection = useConnectionStore()
 const navigation = useNavigationStore()
@@ -647,6 +647,35 @@ it.each(['silent', 'unsupported'] as const)(
     await wait(4000)
     expect(connection.connectionValid).toBe(true)
     expect(unsavedSettings()).toMatchObject({ change: 'part' })
+  },
+)
+
+it.each([true, false])(
+  'a board that nobody may fly as it is restarts when it is left; refuses the order not to arm: %s',
+  async (refuses) => {
+    const reasons = [
+      () => {
+        noteChange('mixed')
+        noteChange()
+      },
+      async () => {
+        motorsChanged.set(true)
+        await mspHelper.command(MspCode.MSP_EEPROM_WRITE)
+      },
+    ]
+    for (const leaveHalf of reasons) {
+      await connect(refuses ? { faults: { unsupported: { codes: [99] } } } : {})
+      await leaveHalf()
+      board.requests.length = 0
+      void disconnect()
+      await wait(3000)
+      expect(codes()).toEqual([68])
+      connectDisconnect()
+      await wait(500)
+      expect([connection.connectionValid, mustRestart()]).toEqual([true, false])
+      void disconnect()
+      await wait(1500)
+    }
   },
 )
 

@@ -78,7 +78,7 @@ async function connectNewDevice(appearedAt = Date.now()) {
   if (document.hidden) unseen = { path: selectedDevice, appearedAt }
   // It has come back to the window that had it.
   else if (missesBoard.value) connect({ automatic: true })
-  else await connectIfFree(selectedDevice, appearedAt, () => connect({ automatic: true }))
+  else await connectIfFree(appearedAt, () => connect({ automatic: true }))
 }
 
 /** The pilot looks at this window again. Another board may be selected by now. */

@@ -1,9 +1,10 @@
 import type { ProposedSliders } from '@/autotune/gainProposal'
 import { useBoardProfiles } from '@/components/tabs/shared/boardProfiles'
-import { withSaveFailureMessage } from '@/components/tabs/shared/saveFailure'
-import { command, useSaveAndReboot } from '@/components/tabs/shared/saveRoad'
+import { undoSave, withSaveFailureMessage } from '@/components/tabs/shared/saveFailure'
+import { useSaveAndReboot } from '@/components/tabs/shared/saveRoad'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { noteChange, unsavedSettings } from '@/msp/board/memory'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import {
   applyFilterSliderLocally,
@@ -36,7 +37,7 @@ export async function applyAutotuneSliders(proposed: ProposedSliders): Promise<v
 
   // What was set by hand is not the sliders': the board would work it out anew, and it was lost.
   await profiles.loadWhole(async () => {
-    await command(MspCode.MSP_SIMPLIFIED_TUNING)
+    await mspHelper.command(MspCode.MSP_SIMPLIFIED_TUNING)
     const { ownGains, ownCutoffs } = await judge()
     if (board.tuningSliders.slider_pids_mode === 0 || !ownGains) {
       throw refusal(t('autotuneSlidersOff'))
@@ -50,7 +51,7 @@ export async function applyAutotuneSliders(proposed: ProposedSliders): Promise<v
 
   const write = (sliders: object) => {
     Object.assign(board.tuningSliders, sliders)
-    return command(MspCode.MSP_SET_SIMPLIFIED_TUNING)
+    return mspHelper.command(MspCode.MSP_SET_SIMPLIFIED_TUNING)
   }
   const takeNoteBack = noteChange()
   let mayBeKept = false
@@ -70,15 +71,13 @@ export async function applyAutotuneSliders(proposed: ProposedSliders): Promise<v
     mayBeKept = true
     await saveToEeprom()
   } catch (error) {
-    try {
+    await undoSave(async () => {
       await profiles.write(() => write(before))
       // Only the answer may have been lost.
       if (mayBeKept) await saveToEeprom()
       // Nothing is left to save, unless another profile has got a part.
       else if (unsavedSettings()?.change !== 'mixed') takeNoteBack()
-    } catch (lost) {
-      console.error('Old sliders not restored:', lost)
-    }
+    })
     throw error
   }
 }

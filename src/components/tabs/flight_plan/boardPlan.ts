@@ -3,7 +3,7 @@ import { runBatch } from '@/msp/cli/cliBatch'
 import { firstCliError, sendCliCommand } from '@/msp/cli/cliCommands'
 import { saveAndRebootViaCli } from '@/msp/session/reboot'
 import { i18n } from '@/shell/i18n'
-import { withSaveFailureMessage } from '../shared/saveFailure'
+import { undoSave, withSaveFailureMessage } from '../shared/saveFailure'
 import { fromCommand, insertion, isSameWaypoint, toCommand } from './waypoint'
 import type { Waypoint } from './waypoint'
 
@@ -69,8 +69,7 @@ export async function writeBoardPlan(plan: readonly Waypoint[]): Promise<void> {
     if (!ok) throw new LostSave('The board did not answer "save"', { cause: error })
   } catch (error) {
     if (error instanceof LostSave) throw error
-    await replacePlan(before)
-    takeBack()
-    refuse(error)
+    if (await undoSave(() => replacePlan(before).then(takeBack))) refuse(error)
+    throw error
   }
 }

@@ -1,9 +1,9 @@
 import { computed, shallowRef } from 'vue'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { fileAccess, unlessClosed } from '@/shell/files'
 import { t } from '@/shell/i18n'
 import { appUrl } from '@/shell/platform'
-import { command } from '../shared/saveRoad'
 import {
   glyphCount,
   glyphFieldSize,
@@ -105,7 +105,7 @@ export const FONT = {
     for (let glyph = 0; glyph < glyphCount; glyph++) {
       onProgress((glyph / glyphCount) * 100)
       const start = glyph * glyphFieldSize
-      await command(MspCode.MSP_OSD_CHAR_WRITE, [
+      await mspHelper.command(MspCode.MSP_OSD_CHAR_WRITE, [
         glyph,
         ...bytes.subarray(start, start + glyphSize),
       ])

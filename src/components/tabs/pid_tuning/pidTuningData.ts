@@ -1,9 +1,10 @@
 import type { FlightController } from '@/msp/board/flightController'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { API_VERSION_1_45, API_VERSION_1_49 } from '@/msp/board/versions'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { MspTextType } from '@/msp/protocol/textField'
-import { command, encode, read, sendAll } from '../shared/saveRoad'
+import { encode, read, sendAll } from '../shared/saveRoad'
 import type { Message } from '../shared/saveRoad'
 
 /** How the PID tuning tab and the board exchange settings. */
@@ -74,8 +75,8 @@ export async function copyProfile(
   dstProfile: number,
 ): Promise<void> {
   Object.assign(useFlightControllerStore().copyProfile, { type, srcProfile, dstProfile })
-  await command(MspCode.MSP_COPY_PROFILE)
+  await mspHelper.command(MspCode.MSP_COPY_PROFILE)
 }
 
 /** Takes the profile that the board uses back to its defaults. */
-export const resetPidProfile = () => command(MspCode.MSP_SET_RESET_CURR_PID)
+export const resetPidProfile = () => mspHelper.command(MspCode.MSP_SET_RESET_CURR_PID)

@@ -1,7 +1,7 @@
 import { MspCode } from '@/msp/protocol/codes'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
-import { command, read, sendFeatures } from '../shared/saveRoad'
+import { read, sendFeatures } from '../shared/saveRoad'
 import { followPorts, writeRow } from './portRows'
 import type { PortRow } from './portRows'
 
@@ -10,7 +10,7 @@ import type { PortRow } from './portRows'
 export async function loadPorts(): Promise<void> {
   await read([MspCode.MSP_VTX_CONFIG])
   // Saving the ports writes all features anew, also those that have nothing to do with ports.
-  await command(MspCode.MSP_FEATURE_CONFIG)
+  await mspHelper.command(MspCode.MSP_FEATURE_CONFIG)
   await mspHelper.loadSerialConfig()
 }
 
@@ -20,6 +20,6 @@ export async function sendPorts(rows: readonly PortRow[]): Promise<void> {
   if (!wanted) throw new Error('Feature config is not loaded')
   board.serialConfig.ports = rows.map(writeRow)
   followPorts(wanted, board.serialConfig.ports)
-  await command(MspCode.MSP2_COMMON_SET_SERIAL_CONFIG)
+  await mspHelper.command(MspCode.MSP2_COMMON_SET_SERIAL_CONFIG)
   await sendFeatures(wanted)
 }

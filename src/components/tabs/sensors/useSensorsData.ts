@@ -9,11 +9,11 @@ import {
 } from '@/msp/board/memory'
 import { getSensorTypes } from '@/msp/cli/sensorNames'
 import type { SensorTypes } from '@/msp/cli/sensorNames'
-import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useDronecanDevice } from '../shared/dronecanDevice'
 import { useFeaturePort } from '../shared/featurePort'
+import { undoSave } from '../shared/saveFailure'
 import { useSaveAndReboot } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { followMounting, trustCompass } from './magnetometer/compassMounting'
@@ -89,19 +89,6 @@ export function useSensorsData() {
     return before
   }
 
-  /** Has the board go on as before the save. What was edited stays on the screen. */
-  async function takeBack(offsets: Vector) {
-    const connection = useConnectionStore()
-    connection.connectLock = true
-    try {
-      writeSettings(board, loaded.value)
-      await sendSensorsData()
-      await magOffsets.write(offsets)
-    } finally {
-      connection.connectLock = false
-    }
-  }
-
   /** Saves the tab with a new calibration. When that fails, nothing of the calibration stays. */
   async function saveCalibration(found: FoundCalibration): Promise<boolean> {
     const hasNoted = unsavedSettings() !== undefined
@@ -115,13 +102,13 @@ export function useSensorsData() {
     show(before)
     // It was ended before the board heard anything.
     if (!known || !unsavedSettings()) return false
-    try {
-      await takeBack(known)
+    // What was edited stays on the screen, and the next save sends everything anew.
+    await undoSave(async () => {
+      writeSettings(board, loaded.value)
+      await sendSensorsData()
+      await magOffsets.write(known)
       if (!hasNoted && !hasOthers) forgetChanges()
-    } catch (error) {
-      // The next save sends everything anew, and no other tab can store what the board has now.
-      console.warn('The board still has a part of the calibration:', error)
-    }
+    })
     return false
   }
 

@@ -1,13 +1,14 @@
 import { reactive, watch } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { noteChange, noteSelection, unsavedSettings } from '@/msp/board/memory'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { isMspCancelledError } from '@/msp/protocol/errors'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { withSaveFailureMessage } from './saveFailure'
-import { command, read } from './saveRoad'
+import { read } from './saveRoad'
 
 /**
  * Of some settings the board keeps several sets, and uses one. A switch of the radio can change it at
@@ -48,7 +49,7 @@ export function useBoardProfiles(...edited: ProfileKind[]) {
     try {
       // The demo board does as it is told, but does not answer.
       if (useConnectionStore().virtualMode) board.config[inUse] = profile
-      await command(MspCode.MSP_SELECT_SETTING, [flag | profile])
+      await mspHelper.command(MspCode.MSP_SELECT_SETTING, [flag | profile])
       await askBoard()
       if (onBoard(kind) !== profile) {
         throw new Error(`The flight controller stays with ${kind} profile ${onBoard(kind) + 1}`)

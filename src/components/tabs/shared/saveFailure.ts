@@ -1,4 +1,5 @@
 import { UnconfirmedSaveError } from '@/msp/protocol/errors'
+import { ConnectLock } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 
@@ -28,4 +29,19 @@ export function tellCutOff(error: unknown): void {
   const isUnsure = error instanceof UnconfirmedSaveError
   const text = isUnsure ? 'saveCutOffUnconfirmed' : 'saveCutOff'
   writeAppLog(i18n.getMessage(text), { failure: true })
+}
+
+/** Has the board go on as before a save that has failed. Gives whether it does; else no other tab can store it. */
+export async function undoSave(undo: () => Promise<unknown>): Promise<boolean> {
+  const { locked } = ConnectLock
+  ConnectLock.locked = true
+  try {
+    await undo()
+    return true
+  } catch (error) {
+    console.warn('The board still has a part of the save:', error)
+    return false
+  } finally {
+    ConnectLock.locked = locked
+  }
 }

@@ -92,13 +92,11 @@ export function encode(...names: readonly MessageName[]): Message[] {
 
 /** Fails at the first message that the board refuses: it has such a setting, and would go on without it. */
 export async function sendAll(messages: readonly Message[]): Promise<void> {
-  for (const [code, payload] of messages) await command(code, payload)
+  for (const [code, payload] of messages) await mspHelper.command(code, payload)
 }
 
 /** Tells the board what the store holds now. What changes there meanwhile is for the next save. */
 export const send = (...names: readonly MessageName[]) => sendAll(encode(...names))
-
-export const { command } = mspHelper
 
 /** Gives the board a tab's own set of features. Only then does the application go by it. */
 export async function sendFeatures(features: FeatureSet): Promise<void> {
@@ -108,7 +106,7 @@ export async function sendFeatures(features: FeatureSet): Promise<void> {
   const before = board.features.features
   board.features.features = features
   try {
-    await command(MspCode.MSP_SET_FEATURE_CONFIG)
+    await mspHelper.command(MspCode.MSP_SET_FEATURE_CONFIG)
     board.features.features = features.copy()
   } catch (error) {
     board.features.features = before
@@ -121,10 +119,10 @@ interface SaveOptions {
   confirm?: () => boolean | Promise<boolean>
   onError?: (error: unknown) => void
   /**
-   * What is exchanged; by default all that the tab saves. A `setting` beside that stands on its own, and
-   * must not store half of the others with it. A `reading` stores nothing.
+   * What of the tab is saved. A `setting` beside the others stands on its own, and must not store half of
+   * them with it. For `nothing`, half a save is no hindrance.
    */
-  exchanges?: 'all' | 'setting' | 'reading'
+  saves?: 'all' | 'setting' | 'nothing'
 }
 
 /** Runs one save at a time, and tells the pilot when it fails. Meanwhile no other tab can open. */
@@ -134,17 +132,13 @@ export function useSaveRunner() {
   /** Gives whether the save went through. */
   async function runSave(
     task: () => Promise<unknown>,
-    { confirm, onError, exchanges = 'all' }: SaveOptions = {},
+    { confirm, onError, saves = 'all' }: SaveOptions = {},
   ): Promise<boolean> {
     // Nothing is held while the pilot is asked: if another dialog comes up, he never answers.
     if (confirm && !(await confirm())) return false
     if (isSaving.value) return false
-    const isBlocked = {
-      all: () => isSaveBlocked(useNavigationStore().activeTab),
-      setting: holdsHalfSave,
-      reading: () => false,
-    }
-    if (isBlocked[exchanges]()) {
+    const { activeTab } = useNavigationStore()
+    if (saves === 'all' ? isSaveBlocked(activeTab) : saves === 'setting' && holdsHalfSave()) {
       writeAppLog(i18n.getMessage('saveBlocked'), { failure: true })
       return false
     }
@@ -154,14 +148,13 @@ export function useSaveRunner() {
     const wasLinked = lifecycle.linkOpen
     try {
       await task()
-      if (exchanges === 'all') completeChange()
       return true
     } catch (error) {
-      if (exchanges === 'setting') completeChange()
+      if (saves === 'setting') completeChange()
       // The error does not tell: it may be of a step that ended because of the one before.
       const isCutOff = wasLinked && !lifecycle.linkOpen
       console[isCutOff ? 'warn' : 'error']('Save failed:', error)
-      if (isCutOff && exchanges !== 'reading') tellCutOff(error)
+      if (isCutOff && saves !== 'nothing') tellCutOff(error)
       else tellFailure(error)
       onError?.(error)
       return false

@@ -159,8 +159,8 @@ it('a single setting of the same tab does not take half a save along, and readin
   board.faults.silent = undefined
   const { runSave } = useSaveRunner()
   const { saveToEeprom } = useSaveAndReboot()
-  expect(await settled(runSave(saveToEeprom, { exchanges: 'setting' }))).toBe(false)
-  expect(await settled(runSave(async () => {}, { exchanges: 'reading' }))).toBe(true)
+  expect(await settled(runSave(saveToEeprom, { saves: 'setting' }))).toBe(false)
+  expect(await settled(runSave(async () => {}, { saves: 'nothing' }))).toBe(true)
   expect([unsavedSettings()?.change, stored()]).toEqual(['part', before])
 })
 

@@ -1,7 +1,8 @@
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { useConnectionStore } from '@/shell/connection'
-import { command, read } from '../shared/saveRoad'
+import { read } from '../shared/saveRoad'
 import { writeSettings } from './vtxTable'
 import type { VtxSettings, VtxTable } from './vtxTable'
 
@@ -13,7 +14,7 @@ import type { VtxSettings, VtxTable } from './vtxTable'
  */
 async function readRow(code: number, number: number, cameLast: () => number): Promise<void> {
   for (let tries = 0; tries < 5; tries++) {
-    await command(code, [number])
+    await mspHelper.command(code, [number])
     if (cameLast() === number) return
   }
   throw new Error(`Row ${number} of the VTX table does not come`)
@@ -49,13 +50,13 @@ export async function sendVtxConfig(settings: VtxSettings): Promise<void> {
   const board = useFlightControllerStore()
   writeSettings(board, settings)
   const { vtx_table_bands, vtx_table_powerlevels } = board.vtxConfig
-  await command(MspCode.MSP_SET_VTX_CONFIG)
+  await mspHelper.command(MspCode.MSP_SET_VTX_CONFIG)
   for (const level of settings.powerLevelList.slice(0, vtx_table_powerlevels)) {
     board.vtxTablePowerLevel = { ...level }
-    await command(MspCode.MSP_SET_VTXTABLE_POWERLEVEL)
+    await mspHelper.command(MspCode.MSP_SET_VTXTABLE_POWERLEVEL)
   }
   for (const band of settings.bandList.slice(0, vtx_table_bands)) {
     board.vtxTableBand = { ...band }
-    await command(MspCode.MSP_SET_VTXTABLE_BAND)
+    await mspHelper.command(MspCode.MSP_SET_VTXTABLE_BAND)
   }
 }

@@ -105,7 +105,7 @@ export function useMagOffsets(turned: (offsets: Vector) => Vector = (offsets) =>
   }
 
   /** Saves them alone, without a restart. Gives whether that worked; if not, the pilot has been told. */
-  const save = () => runSave(keep, { exchanges: 'setting' })
+  const save = () => runSave(keep, { saves: 'setting' })
 
   return reactive({
     known,
