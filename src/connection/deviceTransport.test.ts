@@ -157,6 +157,20 @@ it('writes first what is urgent, but in its own order', async () => {
   expect(begun.map((note) => note.split(' ')[0])).toEqual(['poll', 'spin', 'stop', 'other', 'last'])
 })
 
+it('writes at once what a page that is going away still has to say, and nothing older after it', async () => {
+  const link = new ScriptedLink()
+  await link.start()
+  link.news()
+  link.passOn = () => new Promise((resolve) => setTimeout(resolve, 5))
+  const poll = link.say('poll')
+  await new Promise((begun) => setTimeout(begun))
+  const spin = link.send(new TextEncoder().encode('spin'), true)
+  link.hurry(new TextEncoder().encode('stop'))
+  expect(link.news()).toEqual(['poll begun', 'stop begun'])
+  await Promise.all([poll, spin])
+  expect(link.news()).not.toContain('spin begun')
+})
+
 it('never brings bytes meant for one link to the next', async () => {
   const link = new ScriptedLink()
   await link.start()

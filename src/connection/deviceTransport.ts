@@ -70,11 +70,10 @@ export abstract class DeviceTransport extends Transport {
     this.clear()
   }
 
-  override hurry(): void {
-    const { waiting = [] } = this.link ?? {}
-    for (const { bytes } of waiting.filter(({ isUrgent }) => isUrgent)) {
-      void this.ignoreFailure(Promise.resolve(this.write(bytes)))
-    }
+  override hurry(bytes: Uint8Array<ArrayBuffer>): void {
+    // What was urgent before must not follow this.
+    for (const write of this.link?.waiting ?? []) if (write.isUrgent) write.bytes = bytes
+    void this.ignoreFailure(this.write(bytes))
   }
 
   /** Writes one buffer after the other, each to the link that it was meant for; first what is urgent. */

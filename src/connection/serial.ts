@@ -143,8 +143,8 @@ class SerialFacade extends Emitter<SerialEvents> {
     )
   }
 
-  hurry(): void {
-    this._protocol?.hurry?.()
+  hurry(bytes: Uint8Array<ArrayBuffer>): void {
+    this._protocol?.hurry(bytes)
   }
 
   forceClose(): void {

@@ -90,8 +90,10 @@ export abstract class Transport extends DeviceList {
   send?(bytes: Uint8Array<ArrayBuffer>, isUrgent?: boolean): Promise<SendResult>
   /** Has the pilot choose a device; with `showAll`, among unknown ones as well. */
   requestPermissionDevice?(showAll: boolean): Promise<DeviceRecord | undefined>
-  /** Sends what is urgent now, even if a write has not ended: nobody will hear of its end. */
-  hurry?(): void
+  /** Sends something urgent now, even if a write has not ended: nobody will hear of its end. */
+  hurry(bytes: Uint8Array<ArrayBuffer>): void {
+    void this.send?.(bytes)
+  }
   /** Lets go of the link at once, for a page that is going away. */
   forceClose?(): void
   /** Whether a wrong checksum is the known fault of the module in between. */

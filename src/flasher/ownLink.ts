@@ -10,7 +10,7 @@ import {
   forgetStoppedMotors,
   stopForgottenMotors,
 } from '@/msp/session/motorSafety'
-import { claimDevice, confirmDevice } from '@/msp/session/otherWindows'
+import { claimDevice } from '@/msp/session/otherWindows'
 import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -29,10 +29,9 @@ export class LinkFailure extends Error {
 }
 
 /** Nothing here may disturb a board that somebody works with. */
-async function demandFreeLink(path: string) {
-  const isBusy = () =>
-    getConnectionLifecycle().linkOpen || serial.connected || useConnectionStore().connectingTo
-  if (isBusy() || !(await confirmDevice(path)) || isBusy()) throw new LinkFailure('busy')
+function demandFreeLink() {
+  const isOpen = getConnectionLifecycle().linkOpen || serial.connected
+  if (isOpen || useConnectionStore().connectingTo) throw new LinkFailure('busy')
 }
 
 /** Does some work on a link of its own. When the link is lost, the work ends as a failure at once. */
@@ -42,7 +41,7 @@ export async function withLink<T>(
   receive: (bytes: Uint8Array) => void,
   work: (isOpen: () => boolean) => Promise<T>,
 ): Promise<T> {
-  await demandFreeLink(path)
+  demandFreeLink()
   const release = claimDevice(path)
   let isOpen = true
   let lose = () => {}
@@ -81,7 +80,7 @@ export async function withMspLink<T>(
   work: (isOpen: () => boolean) => Promise<T>,
   { remember = false, patience = 10_000 } = {},
 ): Promise<T> {
-  await demandFreeLink(path)
+  demandFreeLink()
   const board = useFlightControllerStore()
   board.resetState()
   MSP.listen(process_data)

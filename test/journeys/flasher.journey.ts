@@ -119,6 +119,7 @@ test.describe('from a running board', () => {
     const question = page.getByRole('dialog', { name: 'Connected in another window?' })
     await question.getByRole('button', { name: 'Cancel' }).click()
     await expect(flashButton(page)).toBeEnabled()
+    await expect(page.getByText('does not answer')).toBeHidden()
     expect(board.portCalls.filter(({ call }) => call === 'open')).toHaveLength(1)
   })
 

@@ -13,6 +13,7 @@ export interface Link {
     callback?: undefined,
     isUrgent?: boolean,
   ): Promise<SendResult>
+  hurry?(bytes: Uint8Array<ArrayBuffer>): void
 }
 
 export const decoder_states = {

@@ -48,9 +48,9 @@ export class LatestValues {
     return this.answer.promise
   }
 
-  /** Says unanswered values once more, at once: there may be no later. */
-  repeat(): void {
-    void this.write()
+  /** Says unanswered values at once, whatever the link is busy with: there may be no later. */
+  hurry(): void {
+    if (this.newest) this.link().hurry?.(this.newest)
   }
 
   /** Gives whether the board has answered all; false when the link closes first. */

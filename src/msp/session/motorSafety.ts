@@ -48,8 +48,9 @@ export async function stopMotors(stopValue: number, motors = 8): Promise<boolean
  * second. So long the page stays, or the stop behind one would be lost.
  */
 export function keepPageForStop(): void {
-  const end = Date.now() + (MSP.motors.isUnanswered ? 100 : 0)
+  const end = Date.now() + 100
   while (Date.now() < end);
+  MSP.motors.hurry()
 }
 
 /**

@@ -1,5 +1,6 @@
 import { watch } from 'vue'
 import { DeviceHandler } from '@/connection/deviceHandler'
+import type { DeviceRecord } from '@/connection/transport'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { i18n, t } from '@/shell/i18n'
 import { getConfig, setConfig } from '@/shell/settings'
@@ -14,20 +15,24 @@ const onItsWay = 'dravolinex-board-on-its-way'
 const inUse = 'dravolinex-board-in-use'
 const ownWindow = randomUuid()
 
-// Pages served over plain http have no locks, but then they have no devices that appear, either.
+// Pages served over plain http have no locks, but then they have no devices that appear, either. Where no
+// page may store anything, the browser refuses each of them: the pilot then connects without.
 const locks = () => globalThis.navigator.locks as LockManager | undefined
+const onRefusal = (error: unknown) => console.warn('The other windows cannot be asked:', error)
 
 /** Gives what ends the claim. */
 function claim(what: string): () => void {
   let release = () => {}
   const end = new Promise<void>((resolve) => (release = resolve))
-  void locks()?.request(what, { mode: 'shared' }, () => end)
+  locks()
+    ?.request(what, { mode: 'shared' }, () => end)
+    .catch(onRefusal)
   return release
 }
 
 /** What the other windows claim of this kind. */
 async function claimsOfOthers(kind: string): Promise<string[]> {
-  const { held = [] } = (await locks()?.query()) ?? {}
+  const { held = [] } = (await locks()?.query().catch(onRefusal)) ?? {}
   const names = held.map(({ name = '' }) => name)
   return names.filter((name) => name.startsWith(kind) && !name.includes(ownWindow))
 }
@@ -43,10 +48,12 @@ export function claimBoardsWhile(isWanted: () => boolean): void {
   )
 }
 
+type Ids = Pick<DeviceRecord, 'vendorId' | 'productId'>
+
 /** By what every window knows a device. Two of one make look alike. */
-function nameOf(path: string): string {
+function nameOf(path: string, device: Ids | undefined = DeviceHandler.findDevice(path)): string {
   if (path === 'manual') return DeviceHandler.devicePicker.portOverride
-  const { vendorId, productId } = DeviceHandler.findDevice(path) ?? {}
+  const { vendorId, productId } = device ?? {}
   return path.startsWith('serial') ? `${vendorId}:${productId}` : path
 }
 
@@ -73,8 +80,8 @@ export function claimDeviceWhile(isLinked: () => boolean, isAwaited: () => boole
 }
 
 /** The claims of other windows on what may be this device. */
-async function claimsOn(path: string): Promise<string[]> {
-  const name = nameOf(path)
+async function claimsOn(path: string, device?: Ids): Promise<string[]> {
+  const name = nameOf(path, device)
   return (await claimsOfOthers(inUse)).filter((each) => each.endsWith(` ${name}`))
 }
 
@@ -87,16 +94,21 @@ export async function connectIfFree(appearedAt: number, connect: () => void): Pr
     const { selectedDevice } = DeviceHandler.devicePicker
     const claims = [...(await claimsOfOthers(onItsWay)), ...(await claimsOn(selectedDevice))]
     const { boardTakenAt } = getConfig('boardTakenAt', 0)
-    if (claims.length === 0 && boardTakenAt < appearedAt) connect()
+    // A clock may have been set back since.
+    const isTaken = appearedAt <= boardTakenAt && boardTakenAt <= Date.now()
+    if (claims.length === 0 && !isTaken) connect()
   }
-  await (locks()?.request('dravolinex-connect', decide) ?? decide())
+  await (locks()?.request('dravolinex-connect', decide).catch(decide) ?? decide())
 }
 
 const allowed = new Set<string>()
 
-/** Asks the pilot before this window takes a device that another one may use, once for each such use. */
-export async function confirmDevice(path: string): Promise<boolean> {
-  const claims = (await claimsOn(path)).filter((each) => !allowed.has(each))
+/**
+ * Asks the pilot before this window takes a device that another one may use, once for each such use. One
+ * that may be away just now is given with its ids.
+ */
+export async function confirmDevice(path: string, device?: Ids): Promise<boolean> {
+  const claims = (await claimsOn(path, device)).filter((each) => !allowed.has(each))
   if (claims.length === 0) return true
   const isSure = await useDialog().showYesNo(t('boardInUseTitle'), i18n.getMessage('boardInUse'), {
     yesText: t('boardInUseConnect'),

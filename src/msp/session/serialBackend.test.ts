@@ -565,6 +565,16 @@ it('takes no board that appears while nobody looks, or that another window waits
   vi.stubGlobal('navigator', browser)
 })
 
+it('connects where the browser lets no page store anything, and so refuses its locks', async () => {
+  const refuse = () => Promise.reject(new DOMException('Denied', 'SecurityError'))
+  const locks = { query: refuse, request: refuse }
+  const browser = navigator
+  vi.stubGlobal('navigator', Object.assign(Object.create(navigator), { locks }))
+  await connect()
+  vi.stubGlobal('navigator', browser)
+  expect(connection.connectionValid).toBe(true)
+})
+
 it.each([
   ['the pilot', () => reboot.reinitializeConnection()],
   ['a save', () => reboot.saveAndRebootViaCli()],

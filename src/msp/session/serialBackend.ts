@@ -125,10 +125,9 @@ export function initializeSerialBackend(): void {
   addEventListener('pagehide', () => {
     console.log(logHead, 'Page unloading: the link is closed')
     lifecycle.shutdown()
-    if (!MSP.motors.isUnanswered) return serial.forceClose()
-    // The browser closes the link. Before that, the stop may still get through.
-    serial.hurry()
-    keepPageForStop()
+    // The browser closes the link as well, but after a stop that is on its way.
+    if (MSP.motors.isUnanswered) keepPageForStop()
+    else serial.forceClose()
   })
   // Some browsers keep the page as it was, link and all, for a pilot who comes back to it.
   addEventListener('pageshow', ({ persisted }) => {

@@ -3,6 +3,7 @@ import type { Target, TargetRecord } from '@/account/buildApi'
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { readBoardName } from '@/flasher/boardDetector'
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { confirmDevice } from '@/msp/session/otherWindows'
 import { addresses } from '@/shell/addresses'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n, t } from '@/shell/i18n'
@@ -129,6 +130,7 @@ async function detectBoard(state: FlasherState): Promise<void> {
   if (boards.targets.length === 0) return fail(i18n.getMessage('firmwareFlasherNoTargetsLoaded'))
   const { selectedDevice, selectedBauds } = DeviceHandler.devicePicker
   if (!isSerialPort(selectedDevice)) return fail(i18n.getMessage('firmwareFlasherNoValidPort'))
+  if (!(await confirmDevice(selectedDevice))) return
 
   // The page shows both by itself.
   const note = (text: string) => writeAppLog(text, { quiet: true })

@@ -10,6 +10,7 @@ import type { FlashOutcome, FlashReport } from '@/flasher/flashReport'
 import type { Firmware } from '@/flasher/firmwareFile'
 import type { ParsedHex } from '@/flasher/hexImage'
 import { rebootToBootloader } from '@/flasher/rebootToBootloader'
+import { confirmDevice } from '@/msp/session/otherWindows'
 import { EVENT_CATEGORIES, withAnalytics } from '@/shell/analytics'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n, t } from '@/shell/i18n'
@@ -110,6 +111,7 @@ export async function flashFirmware(state: FlasherState, { onConnect = false } =
     }
     // Whatever is plugged in and selected during the questions is not meant.
     const { selectedDevice } = devicePicker
+    if (!(await confirmDevice(selectedDevice))) return 'ended'
     const isRunningBoard = isSerialPort(selectedDevice) && !state.noRebootSequence && !onConnect
     const attached = isRunningBoard
       ? await backUpFirst(state, selectedDevice, progress, backup)

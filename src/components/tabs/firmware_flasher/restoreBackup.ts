@@ -2,6 +2,7 @@ import { DeviceHandler } from '@/connection/deviceHandler'
 import type { DeviceDescription } from '@/connection/deviceHandler'
 import { readNumberOf } from '@/flasher/boardDetector'
 import { restore } from '@/flasher/restore'
+import { confirmDevice } from '@/msp/session/otherWindows'
 import { useConnectionStore } from '@/shell/connection'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { errorText } from '@/shell/errorText'
@@ -51,6 +52,7 @@ export async function handleRestoreBackup(state: FlasherState): Promise<void> {
   const title = t('firmwareFlasherRestoreBackupTitle')
   const question = i18n.getMessage('firmwareFlasherRestoreBackupConfirm', { file: backup.file })
   if (!(await showYesNo(title, question))) return
+  if (!(await confirmDevice(backup.board.path, backup.board))) return
 
   const connection = useConnectionStore()
   connection.connectLock = true

@@ -1,6 +1,4 @@
 import { onScopeDispose, watch } from 'vue'
-import { MSP } from '@/msp/protocol/MSP'
-import { keepPageForStop } from '@/msp/session/motorSafety'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 
 /**
@@ -12,18 +10,10 @@ export function useMotorGuard(end: () => void): void {
   const onHide = () => {
     if (document.hidden) end()
   }
-  const onLeave = () => {
-    end()
-    MSP.motors.repeat()
-  }
-  const onUnload = () => {
-    end()
-    keepPageForStop()
-  }
-  addEventListener('beforeunload', onUnload)
+  addEventListener('beforeunload', end)
   document.addEventListener('visibilitychange', onHide)
   // Before the listener that closes the link.
-  addEventListener('pagehide', onLeave, { capture: true })
+  addEventListener('pagehide', end, { capture: true })
 
   // At once: the code of the next tab may take seconds to come.
   watch(
@@ -33,8 +23,8 @@ export function useMotorGuard(end: () => void): void {
   )
   onScopeDispose(() => {
     end()
-    removeEventListener('beforeunload', onUnload)
+    removeEventListener('beforeunload', end)
     document.removeEventListener('visibilitychange', onHide)
-    removeEventListener('pagehide', onLeave, { capture: true })
+    removeEventListener('pagehide', end, { capture: true })
   })
 }
