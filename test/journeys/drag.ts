@@ -7,6 +7,29 @@ interface Drag {
   isCancelled?: boolean
 }
 
+interface Point {
+  x: number
+  y: number
+  id?: number
+}
+
+/** Tells the page which fingers lie on it, in the way of a phone. */
+export async function fingersOn(page: Page) {
+  const session = await page.context().newCDPSession(page)
+  return (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...touchPoints: Point[]) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints })
+}
+
+export async function middleOf(element: Locator): Promise<Point> {
+  const { x, y, width, height } = (await element.boundingBox()) ?? {
+    x: 0,
+    y: 0,
+    width: 0,
+    height: 0,
+  }
+  return { x: x + width / 2, y: y + height / 2 }
+}
+
 /** Moves a finger from the middle of an element. Gives what tells how far that has scrolled the page. */
 export async function drag(
   page: Page,
@@ -18,17 +41,13 @@ export async function drag(
   // Waits until the page no longer moves.
   await element.tap({ trial: true })
   const top = await content.evaluate(({ scrollTop }) => scrollTop)
-  const box = (await element.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
-  const session = await page.context().newCDPSession(page)
-  const at = (step: number) => [
-    { x: box.x + box.width / 2 + (x * step) / 10, y: box.y + box.height / 2 + (y * step) / 10 },
-  ]
-  await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(0) })
+  const start = await middleOf(element)
+  const touch = await fingersOn(page)
+  await touch('touchStart', start)
   await page.waitForTimeout(rest)
   for (let step = 1; step <= 10; step++)
-    await session.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(step) })
-  const type = isCancelled ? 'touchCancel' : 'touchEnd'
-  await session.send('Input.dispatchTouchEvent', { type, touchPoints: [] })
+    await touch('touchMove', { x: start.x + (x * step) / 10, y: start.y + (y * step) / 10 })
+  await touch(isCancelled ? 'touchCancel' : 'touchEnd')
   await page.waitForTimeout(100)
   return () => content.evaluate(({ scrollTop }, top) => scrollTop - top, top)
 }

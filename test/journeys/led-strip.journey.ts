@@ -1,4 +1,5 @@
 import { choose, expect, openDeviceMenu, openTab, startApp, test } from './boards'
+import { fingersOn } from './drag'
 
 for (const api of ['1.45', '1.47']) {
   test(`lights that are wired and set are there after a restart, API ${api}`, async ({
@@ -60,11 +61,7 @@ test.describe('on a touch screen', () => {
       y: y + ((row - 0.5) * width) / 16,
     })
     const palm = { ...cell(15, 15), id: 1 }
-    const devices = await page.context().newCDPSession(page)
-    const touch = (
-      type: 'touchStart' | 'touchMove' | 'touchEnd',
-      ...touchPoints: (typeof palm)[]
-    ) => devices.send('Input.dispatchTouchEvent', { type, touchPoints })
+    const touch = await fingersOn(page)
     const finger = { ...cell(5, 5), id: 0 }
     await touch('touchStart', finger)
     await touch('touchStart', finger, palm)

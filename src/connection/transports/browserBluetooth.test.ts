@@ -166,6 +166,31 @@ it('keeps its link when an attempt from before the module had power succeeds, to
   expect([module.gatt.connected, read.notifying]).toEqual([true, true])
 })
 
+it('lets go of a module that answers once another one is open', async () => {
+  let answer: (() => void) | undefined
+  module.gatt.connect = async () => {
+    await new Promise<void>((resolve) => (answer = resolve))
+    module.gatt.connected = true
+  }
+  const late = open()
+  await vi.waitFor(() => expect(answer).toBeDefined())
+  await link.disconnect()
+  const other = new ScriptedModule()
+  other.id = 'other'
+  const own = new ScriptedCharacteristic(uuid('ffe1'))
+  other.services = { [uuid('ffe0')]: [own] }
+  requestDevice.mockResolvedValue(other)
+  await link.requestPermissionDevice()
+  await link.connect('bluetooth_other', { baudRate: 115200 })
+  answer?.()
+  await late
+  events.length = 0
+  await link.send(Uint8Array.of(1))
+  read.notify(5)
+  expect([own.written, write.written, events]).toEqual([[[1]], [], []])
+  expect([module.gatt.connected, other.gatt.connected]).toEqual([false, true])
+})
+
 it('hands over again a link that was kept through a reboot, with each byte once', async () => {
   await open()
   await open()

@@ -77,6 +77,9 @@ export class BrowserBluetooth extends BluetoothTransport {
         writeAppLog(i18n.getMessage('bluetoothConnectionError', message), { failure: true })
       }
       throw error
+    } finally {
+      // Given up, an attempt may still succeed when another module is open.
+      if (device !== this.device) device.gatt.disconnect()
     }
     return device.gatt.connected
   }
@@ -92,7 +95,6 @@ export class BrowserBluetooth extends BluetoothTransport {
     }))
     const { service, profile } = known.find(({ profile }) => profile) ?? {}
     if (!service || !profile) throw new Error('Unsupported device')
-    this.deviceDescription = profile
     writeAppLog(i18n.getMessage('bluetoothConnectionType', profile.name), { quiet: true })
 
     const characteristics = await service.getCharacteristics()
@@ -110,6 +112,8 @@ export class BrowserBluetooth extends BluetoothTransport {
       )
     }
     if (!read.properties.notify) throw new Error('Read characteristic unable to notify.')
+    if (gatt.device !== this.device) throw new Error('Another module is open')
+    this.deviceDescription = profile
     this.writeCharacteristic = write
 
     read.addEventListener('characteristicvaluechanged', this.notified)

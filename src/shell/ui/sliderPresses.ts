@@ -14,31 +14,49 @@ const REST = 300
  * along the slider. One that stands upright, as the page scrolls, has to be taken by its thumb.
  */
 export function useSliderPresses() {
-  /** How the last finger came down. */
+  /** How the last finger came down, until it shows what it wants. */
   let press: PointerEvent | undefined
-  let isSliding = false
+  /** The finger that the slider hears of. */
+  let held: number | undefined
   let rest: ReturnType<typeof setTimeout> | undefined
 
   const isUpright = ({ currentTarget }: Event) =>
     (currentTarget as HTMLElement).dataset.orientation === 'vertical'
 
+  const tell = (type: string, event: PointerEvent) =>
+    event.target?.dispatchEvent(new PointerEvent(type, event))
+
   /** Tells the slider, as if the finger came down only now. */
   function slide(event: PointerEvent) {
-    isSliding = true
-    event.target?.dispatchEvent(new PointerEvent('pointerdown', event))
+    // The kit would go on from where another finger is, or was when the phone took it away.
+    tell('pointerup', event)
+    held = event.pointerId
+    addEventListener('touchmove', holdPage, { passive: false })
+    tell('pointerdown', event)
+  }
+
+  /** Once the page scrolls, be it by another finger, browsers tell of none until all are lifted. */
+  const holdPage = (event: TouchEvent) => held !== undefined && event.preventDefault()
+
+  function letGo() {
+    clearTimeout(rest)
+    held = undefined
+    removeEventListener('touchmove', holdPage)
   }
 
   function onPress(event: PointerEvent) {
-    const isMouse = event.pointerType === 'mouse'
-    if (!event.isTrusted || (isMouse && event.button === 0)) return
+    if (!event.isTrusted || (event.pointerType === 'mouse' && event.button === 0)) return
     // A button that opens a menu is released there, and the slider, with a motor perhaps, would go on
     // following the pointer.
     event.stopImmediatePropagation()
-    if (isMouse || !event.isPrimary) return
+    const [slider, part] = [event.currentTarget as Element, event.target as Element]
+    if (event.button !== 0 || slider.hasAttribute('data-disabled')) return
     event.preventDefault()
+    clearTimeout(rest)
     press = event
-    isSliding = false
-    if (!isUpright(event) || !(event.target as Element).closest('[role=slider]')) return
+    // A finger stays with what it has touched; a pen does not.
+    part.setPointerCapture(event.pointerId)
+    if (!isUpright(event) || !part.closest('[role=slider]')) return
     rest = setTimeout(() => {
       slide(event)
       navigator.vibrate?.(10)
@@ -47,8 +65,7 @@ export function useSliderPresses() {
 
   /** Whether the slider may hear of it. What it has not heard of is kept from it to the end. */
   function isHeard(event: PointerEvent) {
-    if (!event.isTrusted || event.pointerType === 'mouse') return true
-    if (isSliding && event.pointerId === press?.pointerId) return true
+    if (!event.isTrusted || event.pointerType === 'mouse' || event.pointerId === held) return true
     event.stopImmediatePropagation()
     return false
   }
@@ -59,17 +76,20 @@ export function useSliderPresses() {
     const y = Math.abs(event.clientY - press.clientY)
     if (Math.max(x, y) < DIRECTION) return
     clearTimeout(rest)
-    if (x > y && !isUpright(event)) slide(event)
+    press = undefined
+    // A second finger may zoom the page.
+    if (x > y && event.isPrimary && !isUpright(event)) slide(event)
   }
 
   function onRelease(event: PointerEvent) {
     if (event.pointerId === press?.pointerId) clearTimeout(rest)
+    if (!isHeard(event) || event.pointerId !== held) return
+    letGo()
     // The kit would go on from here at the next touch, wherever the page is by then.
-    if (isHeard(event) && event.type === 'pointercancel')
-      event.target?.dispatchEvent(new PointerEvent('pointerup', event))
+    if (event.type === 'pointercancel') tell('pointerup', event)
   }
 
-  onScopeDispose(() => clearTimeout(rest))
+  onScopeDispose(letGo)
 
   return {
     onPointerdownCapture: onPress,
@@ -77,6 +97,6 @@ export function useSliderPresses() {
     onPointerupCapture: onRelease,
     onPointercancelCapture: onRelease,
     // Only what listens here before a touch begins can keep the page from scrolling.
-    onTouchmove: (event: TouchEvent) => isSliding && event.preventDefault(),
+    onTouchmove: holdPage,
   }
 }
