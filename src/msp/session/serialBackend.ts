@@ -116,7 +116,9 @@ export function initializeSerialBackend(): void {
     connection.flashingInProgress ||
     missesBoard.value
   claimBoardsWhile(isAwaited)
-  claimDeviceWhile(() => Boolean(connection.connectingTo) || lifecycle.linkOpen, isAwaited)
+  const isUsed = () =>
+    Boolean(connection.connectingTo) || lifecycle.linkOpen || connection.flashingInProgress
+  claimDeviceWhile(isUsed, isAwaited)
   eventBus.$on('device-handler:auto-select-serial-device', () => connectNewDevice())
   document.addEventListener('visibilitychange', connectUnseenDevice)
   installCliPanel()
