@@ -36,6 +36,7 @@ const acknowledgements: Partial<Record<MspCodeName, string>> = {
   MSP_SET_ADVANCED_CONFIG: 'Advanced config parameters set',
   MSP_SET_PID_ADVANCED: 'Advanced PID settings saved',
   MSP_SET_SENSOR_CONFIG: 'Sensor config parameters set',
+  MSP_SET_COMPASS_CONFIG: 'Compass config saved',
   MSP_SET_ARMING_DISABLED: 'Arming disable',
   MSP_SET_SIMPLIFIED_TUNING: 'Tuning Sliders sent',
   MSP_COPY_PROFILE: 'Copy profile',

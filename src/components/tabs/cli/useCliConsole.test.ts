@@ -12,7 +12,7 @@ import { useCliConsole } from './useCliConsole'
 
 const shown = vi.hoisted(() => [] as Piece[])
 vi.mock('./cliOutput', () => ({
-  createCliOutput: () => ({ write: (...pieces: Piece[]) => shown.push(...pieces) }),
+  createCliOutput: () => ({ start() {}, write: (...pieces: Piece[]) => shown.push(...pieces) }),
 }))
 vi.mock('@/msp/session/reboot', () => ({ reinitializeConnection() {} }))
 
@@ -78,17 +78,28 @@ it('hides no answer from the pilot once the list of commands could not be read',
   expect(cli.transcript()).toContain('set a = 1')
 })
 
-it('warns of half a save, which the command line would store', () => {
+/** Opens the tab, which asks the board for its command line. */
+async function ask() {
+  cli = useCliConsole()
+  useConnectionStore().cliValid = false
+  shown.length = 0
+  const element = document.createElement('textarea')
+  await cli.initialize({ output: element, lines: element, input: () => element })
+  // A late answer to the tab before it is not the board's command line.
+  hear('$X>\0\x82\0\x02\0\r\n2\xbf')
+  expect(shown).toEqual([])
+  await vi.advanceTimersByTimeAsync(250)
+}
+
+it('warns of half a save, which the command line would store', async () => {
   useFlightControllerStore().config.deviceIdentifier = 'board'
-  const isWarned = () => {
-    shown.length = 0
-    useConnectionStore().cliValid = false
+  const isWarned = async () => {
+    await ask()
     hear('\r\nCLI\r\n# ')
     return shown.some(({ tone }) => tone === 'error_message')
   }
-  expect(isWarned()).toBe(false)
+  expect(await isWarned()).toBe(false)
   noteChange('part')
-  cli = useCliConsole()
-  expect(isWarned()).toBe(true)
+  expect(await isWarned()).toBe(true)
   forgetChanges()
 })

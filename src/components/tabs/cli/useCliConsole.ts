@@ -96,6 +96,8 @@ export function useCliConsole() {
   let { gaps } = serial
 
   function read(bytes: Uint8Array) {
+    // A late answer to another tab.
+    if (!isAsked && !connection.cliValid) return
     if (gaps !== serial.gaps)
       output.write({ text: `\n${t('answerIncomplete')}\n`, tone: 'error_message' })
     gaps = serial.gaps

@@ -3,6 +3,8 @@ import { isMspCancelledError } from '@/msp/protocol/errors'
 import { REBOOT_TYPES } from '@/msp/board/firmwareTables'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { sendAway } from '@/msp/session/boardLink'
+import { i18n } from '@/shell/i18n'
+import { writeAppLog } from '@/shell/log/store'
 import { read } from '../shared/saveRoad'
 
 /** What the setup tab asks of the board. */
@@ -32,4 +34,6 @@ export function rebootToBootloader(): void {
   const { BOOTLOADER, BOOTLOADER_FLASH } = REBOOT_TYPES
   const hasFlashBootloader = useFlightControllerStore().boardHasFlashBootloader()
   sendAway(hasFlashBootloader ? BOOTLOADER_FLASH : BOOTLOADER)
+  const target = hasFlashBootloader ? 'flashBootloader' : 'romBootloader'
+  writeAppLog(i18n.getMessage(`deviceRebooting_${target}`))
 }
