@@ -268,7 +268,9 @@ async function endLink() {
   tabSwitchCleanup(() => {})
   unmountTabView()
   await nextTick()
-  if (!isDeaf) await Promise.race([release(), pause(1000)])
+  // It restarts as it leaves its command line, and the pilot has just left it.
+  if (isDeaf) isExpectedUntil = Date.now() + 10_000
+  else await Promise.race([release(), pause(1000)])
   if (lifecycle.linkOpen) await closeLink()
 }
 
