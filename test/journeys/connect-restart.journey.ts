@@ -11,6 +11,7 @@ import {
   startApp,
   test,
 } from './boards'
+import { scriptHiding } from './hiding'
 
 /** Changes the craft's name, which takes a restart. */
 async function saveAndReboot(page: Page) {
@@ -37,6 +38,18 @@ test('with auto-connect, a board at an address is back soon', async ({ page, mak
   await expect(dialog).toHaveCount(0)
   await expect(page.locator(setupTab)).toBeVisible()
   expect(await logLines(page)).toContain('Aircraft name: Kite')
+})
+
+test('nobody has to look on while a board restarts', async ({ page, makeBoard }) => {
+  const hide = await scriptHiding(page)
+  const board = await makeBoard()
+  await startApp(page, { autoConnect: true }, `?connect=${board.url}`)
+  await expect(page.locator(setupTab)).toBeVisible()
+  await hide()
+  await saveAndReboot(page)
+  await board.waitFor(68)
+  // The last word of a connection.
+  await board.waitFor(246)
 })
 
 test('without auto-connect, a board at an address is not waited for', async ({

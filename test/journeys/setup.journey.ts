@@ -17,11 +17,10 @@ function blockArming(board: Board, ...reasons: number[]) {
 }
 
 test('shows how the board lies, and why it does not arm', async ({ page, makeBoard }) => {
-  const board = await makeBoard()
+  // It refuses the order not to arm, which would be one more reason.
+  const board = await makeBoard({ faults: { unsupported: { codes: [99] } } })
   // Rolled by 12.3 degrees, pitched by -4.5, heading 270.
   board.settings.live[108] = Uint8Array.from([123, 0, 211, 255, 14, 1])
-  // It takes the order not to arm, but does not count it.
-  board.settings.live[99] = new Uint8Array()
   blockArming(board, 2, 7, 29)
   await startApp(page, {}, `?connect=${board.url}`)
 

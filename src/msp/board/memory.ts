@@ -68,7 +68,7 @@ export function forgetResets(): void {
   if (note?.reset) unsaved.set({ ...note, reset: undefined })
 }
 
-/** The board has taken everything that a tab had to tell. */
+/** What the board was sent stands on its own. */
 export function completeChange(): void {
   const note = unsaved.get()
   if (note?.change === 'part') unsaved.set({ ...note, change: 'whole' })
@@ -104,15 +104,17 @@ export function noteRestart(): void {
 
 /** The application has told the board not to arm, and never taken that back. */
 const heldBack = createBoardNotes<true>('armingHeldBack')
-/** On this link, the board has taken that order, and then shown that it knows it: not every one does. */
-let hold: 'taken' | 'shown' | undefined
+/** The same on the open link: of a board without a number, there are no notes. */
+let isTold = false
+const toldNotToArm = 16
 
 export function noteArming(isDisabled: boolean): void {
-  hold = isDisabled ? 'taken' : undefined
+  const { config } = useFlightControllerStore()
+  isTold = isDisabled
   heldBack.set(isDisabled || undefined)
+  // As its next MSP_STATUS_EX will show: the last one may be from before.
+  if (isDisabled) config.armingDisableFlags |= 1 << toldNotToArm
 }
-
-const toldNotToArm = 16
 
 /** Whether the board, by its last MSP_STATUS_EX, knows that it was told not to arm. */
 const isHeldBack = () =>
@@ -128,7 +130,4 @@ export function hasRestarted(): boolean | undefined {
 }
 
 /** To be asked after each MSP_STATUS_EX: whether the board has restarted on the open link. */
-export function hasForgotten(): boolean {
-  if (hold && isHeldBack()) hold = 'shown'
-  return hold === 'shown' && !isHeldBack()
-}
+export const hasForgotten = (): boolean => isTold && !isHeldBack()

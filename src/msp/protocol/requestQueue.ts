@@ -23,7 +23,8 @@ export interface MspRequest extends PendingRequest {
 
 /**
  * What keeps a board busy for so many milliseconds at most. It hears nothing meanwhile, and would do twice
- * what it is told twice.
+ * what it is told twice. A restart is not among them: two do no harm, but one that was not heard would pass
+ * for done.
  */
 export const slowMs: Partial<Record<number, number>> = {
   [MspCode.MSP_EEPROM_WRITE]: 10_000,

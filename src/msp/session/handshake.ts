@@ -168,8 +168,7 @@ const whichBoard: Step[] = [
 function noticeRestart() {
   const isRestarted = hasRestarted()
   if (isRestarted === undefined) forgetResets()
-  if (!(isRestarted ?? lifecycle.isRebootWindowOpen)) return
-  noteRestart()
+  if (isRestarted ?? lifecycle.isRebootWindowOpen) noteRestart()
 }
 
 function leaveStranger({ deviceIdentifier }: BoardConfig) {

@@ -127,7 +127,7 @@ async function readStopValue(): Promise<number | undefined> {
  */
 export async function confirmStop(): Promise<void> {
   const noted = running.get()
-  if (noted === undefined || areMotorsLocked()) return
+  if (noted === undefined) return
   try {
     await Promise.race([stopMotors((await readStopValue()) ?? noted), pause(1000)])
   } catch (error) {

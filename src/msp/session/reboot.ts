@@ -5,6 +5,7 @@ import type { RebootOutcome } from '@/shell/connection'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
+import { pause } from '@/shell/pause'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { saveViaCli } from '../cli/cliCommands'
 import type { SaveResult } from '../cli/cliCommands'
@@ -24,11 +25,11 @@ const isSlow = (path: string) => path === 'manual' || path.startsWith('bluetooth
 const isAutomatic = () =>
   DeviceHandler.devicePicker.autoConnect && useNavigationStore().activeTab !== 'firmware_flasher'
 
-/** Runs while the board is waited for. */
-let timer: ReturnType<typeof setTimeout> | undefined
-
-/** How often it has been looked for, once a second: a page that sleeps, as on a locked phone, does not. */
-let looks = 0
+/**
+ * The wait for a board; a new one takes its place. It counts its looks, one a second: a page that sleeps,
+ * as on a locked phone, does not look.
+ */
+let wait = { looks: 0 }
 
 /** Leaves a link on which nobody answers, but not a Bluetooth module: it would have to be chosen anew. */
 export function dropStaleLink(): void {
@@ -48,7 +49,7 @@ function outcome(): RebootOutcome | undefined {
   if (useConnectionStore().connectionValid) return 'back'
   if (selectedDevice.startsWith('bluetooth') && !isInReach()) return 'dropped'
   if (!isAutomatic() && (isSlow(selectedDevice) || isInReach())) return 'unwatched'
-  return looks * 1000 >= lifecycle.rebootWindowMs ? 'lost' : undefined
+  return wait.looks * 1000 >= lifecycle.rebootWindowMs ? 'lost' : undefined
 }
 const isOver = () => !lifecycle.isRebootWindowOpen || outcome() !== undefined
 
@@ -60,7 +61,6 @@ export const rebootTexts = {
 } as const
 
 function endWait() {
-  clearInterval(timer)
   const { connectionValid, connectingTo } = useConnectionStore()
   const isInUse = lifecycle.linkOpen || connectingTo
   // Else the handshake has ended it, or the pilot, who may be connecting to another board by now.
@@ -79,20 +79,13 @@ function endWait() {
       writeAppLog(i18n.getMessage(rebootTexts[result]), { failure: result !== 'unwatched', quiet })
     }
   }
+  wait = { looks: 0 }
   // A Bluetooth module that was kept for nothing.
   if (!isInUse && serial.connected) void serial.disconnect()
   if (!DeviceHandler.isSelectionThere()) DeviceHandler.selectActivePort()
 }
 
-function lookForBoard() {
-  looks++
-  // It may be back under another path.
-  DeviceHandler.selectActivePort()
-  if (isOver()) endWait()
-  else if (isInReach()) connect({ automatic: true })
-}
-
-function waitForBoard(delay = 1500) {
+async function waitForBoard(delay = 1500) {
   const link = lastLink()
   // What is beside it in the list now is another one.
   const device = DeviceHandler.describeDevice(link.selectedDevice) ?? link.device
@@ -100,29 +93,35 @@ function waitForBoard(delay = 1500) {
     isSlow(link.selectedDevice) ? 20_000 : 10_000,
     device && { ...device, deviceIdentifier: link.deviceIdentifier },
   )
-  clearInterval(timer)
-  looks = 0
   // What stops a motor now may spin it under the settings that hold after the restart.
   MSP.motors.end()
-  timer = setTimeout(() => {
-    // Not every kind of link closes with its board.
-    if (lifecycle.linkOpen && link === lastLink()) dropStaleLink()
-    if (isOver()) return endWait()
-    lifecycle.reconnectStarted()
-    timer = setInterval(lookForBoard, 1000)
-  }, delay)
+  const own = (wait = { looks: 0 })
+  await pause(delay)
+  if (wait !== own) return
+  // Not every kind of link closes with its board.
+  if (lifecycle.linkOpen && link === lastLink()) dropStaleLink()
+  if (!isOver()) lifecycle.reconnectStarted()
+  while (!isOver()) {
+    await pause(1000)
+    if (wait !== own) return
+    wait.looks++
+    // It may be back under another path.
+    DeviceHandler.selectActivePort()
+    if (!isOver() && isInReach()) connect({ automatic: true })
+  }
+  endWait()
 }
 
 /** For a restart that the board does by itself. */
 export function scheduleRebootReconnect(): void {
   // The pilot has left: what a tab still asks for while it closes is void.
-  if (!lifecycle.intentionalDisconnect && !useConnectionStore().virtualMode) waitForBoard()
+  if (!lifecycle.intentionalDisconnect && !useConnectionStore().virtualMode) void waitForBoard()
 }
 
 /** The board has restarted by itself, but the link is still open: nothing that is known of it holds any more. */
 export function followRestart(): void {
   writeAppLog(i18n.getMessage('boardRestarted'), { failure: true })
-  waitForBoard(0)
+  void waitForBoard(0)
 }
 
 /** Ends the wait early. It means nothing once the link has closed. */
@@ -144,7 +143,7 @@ export function reinitializeConnection(): void {
   }
   mspHelper.command(MspCode.MSP_REBOOT).catch(console.warn)
   connection.connectionValid = false
-  waitForBoard()
+  void waitForBoard()
   writeAppLog(i18n.getMessage('deviceRebooting'))
   if (!quietTabs.includes(activeTab)) useDialogStore().open('RebootDialog')
   else console.log(logHead, `Rebooting in ${activeTab} tab, skipping reboot dialog`)

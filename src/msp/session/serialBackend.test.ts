@@ -623,8 +623,8 @@ it('waits for a board that has a reason to be silent, until it has answered', as
   expect(connection.connectedTo).toBe(false)
 })
 
-it('takes no motor test for a restart', async () => {
-  await connect()
+it.each([[], [150]])('takes no motor test for a restart; refused: %s', async (...codes) => {
+  await connect({ faults: { unsupported: { codes } } })
   for (let i = 0; i < 40; i++) {
     void mspHelper.enableArmingForMotorTest().catch(() => {})
     await wait(10 + (i % 5) * 10)
@@ -645,14 +645,15 @@ it('tells of a link only when it was lost', async () => {
   expect(failures()).toEqual(['linkLost'])
 })
 
-it.each(['silent', 'unsupported'] as const)(
+it.each(['silent', 'unsupported', 'may arm'] as const)(
   'half a save stays known when the board does not tell whether it has restarted: %s',
   async (fault) => {
     await connect()
     noteChange('part')
+    if (fault === 'may arm') await mspHelper.enableArmingForMotorTest()
+    else board.faults[fault] = { codes: [150], times: fault === 'silent' ? 3 : 1 }
     cutLink()
     await wait(100)
-    board.faults[fault] = { codes: [150], times: fault === 'silent' ? 3 : 1 }
     connectDisconnect()
     await wait(4000)
     expect(connection.connectionValid).toBe(true)
@@ -663,6 +664,7 @@ it.each(['silent', 'unsupported'] as const)(
 it.each([true, false])(
   'a board that nobody may fly as it is restarts when it is left; refuses the order not to arm: %s',
   async (refuses) => {
+    DeviceHandler.devicePicker.autoConnect = true
     const reasons = [
       () => {
         noteChange('mixed')
@@ -679,6 +681,9 @@ it.each([true, false])(
       board.requests.length = 0
       void disconnect()
       await wait(3000)
+      // The pilot has left it: its return is no reason to connect.
+      eventBus.$emit('device-handler:auto-select-serial-device', 'ws://board')
+      await wait(500)
       expect(codes()).toEqual([68])
       connectDisconnect()
       await wait(500)
@@ -693,7 +698,9 @@ it.each([true, false])(
   'half a restore does not block saves for ever on a board that can always arm: %s',
   async (autoConnect) => {
     DeviceHandler.devicePicker.autoConnect = autoConnect
-    await connect({ faults: { unsupported: { codes: [99] } } })
+    // One that is waited for need not have answered the order to restart.
+    const cut = autoConnect ? { codes: [68], where: 'before' as const } : undefined
+    await connect({ faults: { unsupported: { codes: [99] }, cut } })
     noteChange('mixed')
     cutLink()
     for (let tries = 0; tries < 2; tries++) {
@@ -705,22 +712,30 @@ it.each([true, false])(
   },
 )
 
-it('does not store what is left of a save when the board restarts within it', async () => {
-  await connect({ reboot: 'keep', bootMs: 300 })
-  await wait(600)
-  connection.connectLock = true
-  const before = board.settings.stored[75]?.join()
-  board.settings.read(75)[0] = 99
-  board.reboot()
-  await wait(100)
-  const saved = mspHelper.writeConfiguration().then(
-    () => 'saved',
-    () => 'failed',
-  )
-  await wait(6000)
-  connection.connectLock = false
-  expect([await saved, board.settings.stored[75]?.join()]).toEqual(['failed', before])
-})
+it.each(['the write', 'a setting'])(
+  'does not store what is left of a save when the board restarts within it, and misses %s',
+  async (missed) => {
+    await connect({ reboot: 'keep', bootMs: 300 })
+    await wait(600)
+    connection.connectLock = true
+    const before = board.settings.stored[75]?.join()
+    const changed = [99, ...board.settings.read(75).subarray(1)]
+    board.settings.read(75).set(changed)
+    board.reboot()
+    await wait(100)
+    const save = async () => {
+      if (missed === 'a setting') await mspHelper.command(MspCode.MSP_SET_FAILSAFE_CONFIG, changed)
+      await mspHelper.writeConfiguration()
+    }
+    const saved = save().then(
+      () => 'saved',
+      () => 'failed',
+    )
+    await wait(6000)
+    connection.connectLock = false
+    expect([await saved, board.settings.stored[75]?.join()]).toEqual(['failed', before])
+  },
+)
 
 it.each([
   { ends: 'lost', end: cutLink, knows: true },

@@ -64,15 +64,20 @@ it.each([
   },
 )
 
-it('leaves nothing behind when the board does not take the proposal', async () => {
+it.each([
+  ['does not take the proposal', 'did not pass', undefined],
+  ['has stored it, but nobody hears so', 'not confirmed', { codes: [250], times: 2 }],
+])('leaves nothing behind when the board %s', async (_, message, badChecksum) => {
   const { board, settings } = await connect()
   board.store.config.deviceIdentifier = 'one'
   const before = String(settings.read(140))
+  board.faults.badChecksum = badChecksum
   board.on('request', ({ code }) => {
-    if (code === 141) settings.live[145] = Uint8Array.of(0, 1, 1)
+    if (code === 141 && !badChecksum) settings.live[145] = Uint8Array.of(0, 1, 1)
   })
-  expect(await apply()).toContain('did not pass')
-  expect([String(settings.read(140)), unsavedSettings()]).toEqual([before, undefined])
+  expect(await apply()).toContain(message)
+  const sliders = [settings.read(140), settings.stored[140]].map(String)
+  expect([...sliders, unsavedSettings()]).toEqual([before, before, undefined])
 })
 
 it('changes no gains but those of the profile it was for, whenever the radio changes it', async () => {

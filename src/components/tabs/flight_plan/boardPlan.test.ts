@@ -19,7 +19,8 @@ async function openBoard() {
   const write = async (...latitudes: number[]) => {
     const outcome = writeBoardPlan(plan(...latitudes)).then(
       () => 'saved',
-      () => 'failed',
+      // The pilot is told that the board keeps its old plan.
+      (error: object) => ('saveFailureMessage' in error ? 'refused' : 'failed'),
     )
     await vi.advanceTimersByTimeAsync(120_000)
     return outcome
@@ -34,13 +35,13 @@ it.each([
 ])('puts the old plan back when the board refuses %s', async (_, after) => {
   const { board, write } = await openBoard()
   board.faults.cliError = { after, times: 1 }
-  expect(await write(3, 4, 5)).toBe('failed')
+  expect(await write(3, 4, 5)).toBe('refused')
   expect([await latitudes(), holdsHalfSave()]).toEqual([[1, 2], false])
 })
 
 it.each([
   { times: 1, outcome: 'saved', held: [3, 4] },
-  { times: 2, outcome: 'failed', held: [1, 2] },
+  { times: 2, outcome: 'refused', held: [1, 2] },
 ])(
   'lets no plan be stored that was damaged $times times on its way',
   async ({ times, outcome, held }) => {

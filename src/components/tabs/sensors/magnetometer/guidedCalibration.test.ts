@@ -8,6 +8,7 @@ import type { Options } from '../../../../../test/board/core'
 import type { Attitude } from '../../../../../test/board/motion'
 import { unsavedSettings } from '@/msp/board/memory'
 import { MSP } from '@/msp/protocol/MSP'
+import { ConnectLock } from '@/shell/connection'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { geomagneticField } from '../../shared/geomagneticField'
 import { useSensorsData } from '../useSensorsData'
@@ -391,7 +392,11 @@ it.each([
   const found = { alignment: { align_mag: 6 }, declination: 9, offsets: { x: 1, y: 2, z: 3 } }
 
   Object.assign(board.faults, faults)
+  const unguarded = vi.fn()
+  board.on('request', () => ConnectLock.locked || unguarded())
   expect(await settled(tab.saveCalibration(found))).toBe(false)
+  // Until all is undone, no other tab opens.
+  expect(unguarded).not.toHaveBeenCalled()
   for (const name of Object.keys(faults)) Object.assign(board.faults, { [name]: undefined })
   expect(calibrationOf({ ...board.settings.stored, ...board.settings.live })).toEqual(before)
   expect(tab.magOffsets.changed).toBe(false)
