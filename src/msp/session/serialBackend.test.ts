@@ -548,8 +548,9 @@ it('takes no board that appears while nobody looks, or that another window waits
   DeviceHandler.devicePicker.selectedDevice = 'manual'
 
   connection.flashingInProgress = true
-  expect(held).toHaveLength(1)
-  const [claim] = held
+  // Of whatever appears, and of the device that is flashed.
+  expect(held).toHaveLength(2)
+  const claim = held.find(({ name }) => name.includes('on-its-way'))
   connection.flashingInProgress = false
   await wait(10)
   expect(held).toHaveLength(0)
