@@ -121,11 +121,9 @@ test('without auto-connect, a board that is back stays selected, and is one pres
   await board.waitFor(68)
   other.plugIn()
   const dialog = page.getByRole('dialog')
-  await expect(dialog).toContainText(
-    'Auto-Connect, behind the arrow beside Dravolinex Silicon Labs',
-  )
+  await expect(dialog).toContainText('Auto-Connect, behind the arrow at Dravolinex Silicon Labs')
   await expectDisconnected(page)
-  await expect(page.getByText('Press Dravolinex Silicon Labs')).toBeVisible()
+  await expect(page.getByText('Press the green button Dravolinex Silicon Labs')).toBeVisible()
   await dialog.getByRole('button', { name: 'Connect' }).click()
   await expect(page.locator(setupTab)).toBeVisible()
   await expect(dialog).toHaveCount(0)

@@ -301,7 +301,7 @@ test.describe('a board that fails', () => {
     // Nor does it take the old plan back.
     board.faults.cliError = { after: 3 }
     await press(page, 'Save')
-    await expect(page.getByText('did not confirm the flight plan').first()).toBeVisible()
+    await expect(page.getByText('did not confirm the change').first()).toBeVisible()
     expect(board.commands).not.toContain('save')
 
     // It knows no such command.
