@@ -5,11 +5,7 @@ import { useFlightControllerStore } from '@/msp/board/flightController'
 import { process_data } from '@/msp/messages/dispatch'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
-import {
-  areMotorsForgotten,
-  forgetStoppedMotors,
-  stopForgottenMotors,
-} from '@/msp/session/motorSafety'
+import { areMotorsForgotten, learnStop } from '@/msp/session/motorSafety'
 import { claimDevice } from '@/msp/session/otherWindows'
 import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
@@ -89,8 +85,7 @@ export async function withMspLink<T>(
     return await withLink(path, { baudRate }, receive, async (isOpen) => {
       if (areMotorsForgotten()) {
         const stopped = MSP.promise(MspCode.MSP_UID)
-          .then(stopForgottenMotors)
-          .then(forgetStoppedMotors)
+          .then(learnStop)
           .catch(() => undefined)
         await Promise.race([stopped, pause(4000)])
       }

@@ -35,7 +35,7 @@ test('a link to the page connects, and tells of the board', async ({ page, makeB
     'Arming Disabled',
   ])
   await board.waitFor(110)
-  expect(codesOf(board).slice(0, 17)).toEqual([...handshake, 36, 32, 80, 70, 79])
+  expect(codesOf(board).slice(0, 20)).toEqual([...handshake, 36, 131, 124, 90, 32, 80, 70, 79])
 
   await mainButton(page).click()
   await expectDisconnected(page)

@@ -5,6 +5,7 @@ import {
   choose,
   codesOf,
   expect,
+  expectDisconnected,
   mainButton,
   openDeviceMenu,
   openTab,
@@ -297,6 +298,38 @@ test.describe('a save that breaks off', () => {
     await expect(testSwitch(page)).toBeEnabled()
   })
 })
+
+for (const answer of ['comes', 'is lost with the link'] as const) {
+  test.describe('3D motors', () => {
+    test.use({ expectedErrors: [/Save failed/] })
+    test(`hear no stop that runs them in reverse after "Erase Settings", whose answer ${answer}`, async ({
+      page,
+      makeBoard,
+    }) => {
+      const board = await makeBoard()
+      const features = board.settings.read(36)
+      features[1] = (features[1] ?? 0) | 0x10
+      board.settings.save()
+      await startApp(page, { expertMode: true, autoConnect: true }, `?connect=${board.url}`)
+      if (answer !== 'comes') board.faults.cut = { codes: [208], where: 'before', times: 1 }
+      await page.getByRole('button', { name: 'Erase Settings' }).click()
+      await page.getByRole('dialog').getByRole('button', { name: 'Erase' }).click()
+      await board.waitFor(answer === 'comes' ? 68 : 208)
+      if (answer !== 'comes') {
+        await expectDisconnected(page)
+        await mainButton(page).click()
+      }
+      await page.getByRole('button', { name: 'Motors', exact: true }).click()
+      await page.getByRole('switch', { name: /3D mode/ }).click()
+      await saveButton(page).click()
+      await board.waitFor(68)
+      // By now, a board that has restarted takes this for a stop.
+      const expected = answer === 'comes' ? [Array(8).fill(1000)] : []
+      const told = board.requests.filter(({ code }) => code === setMotor)
+      expect(told.map(({ payload }) => words(payload))).toEqual(expected)
+    })
+  })
+}
 
 /** Opens one of the tools, and agrees to it. */
 async function openTool(page: Page, board: Board, tool: string, start: string) {

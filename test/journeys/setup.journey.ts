@@ -70,7 +70,7 @@ test.describe('in expert mode', () => {
 
   test('settings are erased only when the board says so', async ({ page, makeBoard }) => {
     const board = await makeBoard({ faults: { unsupported: { codes: [208], times: 1 } } })
-    await startApp(page, { expertMode: true }, `?connect=${board.url}`)
+    await startApp(page, { expertMode: true, autoConnect: true }, `?connect=${board.url}`)
     const erase = async () => {
       await page.getByRole('button', { name: 'Erase Settings' }).click()
       const question = page.getByRole('dialog', { name: 'Erase all settings?' })
@@ -80,19 +80,17 @@ test.describe('in expert mode', () => {
     await board.waitFor(108)
     await erase()
     await expect.poll(async () => (await logLines(page)).at(-1)).toContain('has not saved')
-
-    await erase()
-    await expect.poll(() => logLines(page)).toContain('Settings restored to default')
-    // Read anew, and followed again.
-    for (const code of [240, 150, 12300, 42, 131, 126, 90, 108]) await board.waitFor(code)
-    await expect(page.locator('canvas')).toHaveCount(1)
+    expect(codesOf(board)).not.toContain(68)
 
     // The pilot can't leave before the board has answered.
     board.faults.delay = { codes: [208], ms: 900 }
     await erase()
     await page.getByRole('button', { name: 'Configuration', exact: true }).click()
-    const isRestored = (line: string) => line === 'Settings restored to default'
-    await expect.poll(async () => (await logLines(page)).filter(isRestored)).toHaveLength(2)
+    await board.waitFor(68)
+    expect(await logLines(page)).toContain('Settings restored to default')
+    await expect(page.getByRole('dialog')).toContainText('Rebooting')
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+    await board.waitFor(108)
   })
 
   test('the board restarts into its bootloader', async ({ page, makeBoard }) => {

@@ -20,6 +20,7 @@ import {
   forgetChanges,
   hasForgotten,
   hasRestarted,
+  lockMotors,
   noteArming,
   noteChange,
   noteReset,
@@ -49,6 +50,13 @@ class MspRefusal extends MspError {
 const changesSettings = (code: number) => /_(SET|SELECT|COPY)_/.test(mspCodeName(code) ?? '')
 /** After these, it holds nothing that it has not stored. */
 const storesSettings: number[] = [MspCode.MSP_EEPROM_WRITE, MspCode.MSP_RESET_CONF]
+
+/** To be called before the board is told this. What it gives takes that back, if the board refuses. */
+function note(code: number): (() => void) | undefined {
+  // The board may have reset all, and its answer be lost.
+  if (code === MspCode.MSP_RESET_CONF) return lockMotors()
+  return changesSettings(code) ? noteChange() : undefined
+}
 
 /** Each value in two bytes. */
 function pack16(values: readonly number[]): MspBuffer {
@@ -88,7 +96,7 @@ export function createMspHelper(
    * the board is told what the store holds.
    */
   async function command(code: number, payload: readonly number[] = crunch(code)) {
-    const takeBack = changesSettings(code) ? noteChange() : undefined
+    const takeBack = note(code)
     if (code === MspCode.MSP_SET_RESET_CURR_PID) noteReset()
     const reply = await repeatIfDamaged(() =>
       code in slowMs ? askOnce(code, payload) : msp.promise(code, payload),

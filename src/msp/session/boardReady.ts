@@ -16,7 +16,7 @@ import { unsavedSettings } from '../board/memory'
 import { MSP } from '../protocol/MSP'
 import type { BoardConfig } from '../board/state'
 import { lastLink } from './boardLink'
-import { confirmStop } from './motorSafety'
+import { learnStop } from './motorSafety'
 import { reinitializeConnection } from './reboot'
 import { startStatusPolling } from './statusPolling'
 
@@ -26,7 +26,6 @@ const lifecycle = getConnectionLifecycle()
 
 /** What the status bar and the list of tabs need beside the status. */
 const readOnce = [
-  MspCode.MSP_FEATURE_CONFIG,
   MspCode.MSP_BATTERY_CONFIG,
   MspCode.MSP_BLACKBOX_CONFIG,
   MspCode.MSP_DATAFLASH_SUMMARY,
@@ -91,7 +90,7 @@ export async function offerBoard(): Promise<void> {
     board.beepers.beepers = new BeeperSet()
     board.beepers.dshotBeaconConditions = new BeeperSet(dshotBeaconNames)
   }
-  await confirmStop()
+  await learnStop()
   if (link.ended) return
   // There, "save" would store half a restore; the board restarts first.
   const isMixed = unsavedSettings()?.change === 'mixed'

@@ -45,8 +45,8 @@ import {
   unsavedSettings,
 } from '../board/memory'
 import { MSP } from '../protocol/MSP'
-import { areMotorsForgotten, forgetStoppedMotors, stopForgottenMotors } from './motorSafety'
-import { dropStaleLink, scheduleRebootReconnect } from './reboot'
+import { areMotorsForgotten, learnStop } from './motorSafety'
+import { dropStaleLink, reinitializeConnection, scheduleRebootReconnect } from './reboot'
 import { mspHelper } from '../messages/sharedMspHelper'
 import type { BoardConfig } from '../board/state'
 import { MspTextType } from '../protocol/textField'
@@ -83,7 +83,7 @@ const tell = <K extends TextKey>(key: K, ...values: ValuesOf<K>) =>
 const whoIsBack: Step = {
   code: MspCode.MSP_UID,
   async then(config) {
-    await stopForgottenMotors()
+    if (areMotorsForgotten()) await learnStop()
     return leaveStranger(config)
   },
 }
@@ -207,7 +207,6 @@ function checkApiVersion({ apiVersion }: BoardConfig) {
 }
 
 function warnOfFirmware(warning: TextKeyWith): false {
-  forgetStoppedMotors()
   offerCommandLine()
   useDialog().openInfo(t('warningTitle'), i18n.getMessage(warning), undefined, {
     confirmText: t('close'),
@@ -233,8 +232,10 @@ async function offerCustomDefaults({ targetCapabilities, configurationState }: B
     { yesText: t('resetToCustomDefaultsAccept'), noText: t('cancel') },
   )
   if (!accepted) return startTimer()
-  MSP.send_message(MspCode.MSP_RESET_CONF, [RESET_TYPES.CUSTOM_DEFAULTS])
-  await disconnect()
+  await mspHelper.command(MspCode.MSP_RESET_CONF, [RESET_TYPES.CUSTOM_DEFAULTS]).catch(console.warn)
+  // It has not told its number yet, under which its motors could be locked until somebody restarts it.
+  if (!lastLink().ended) reinitializeConnection()
+  return false
 }
 
 function reportProblems({ configurationProblems, activeSensors }: BoardConfig) {

@@ -2,16 +2,16 @@
 import '@/shell/storeRoot'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { connectMsp } from '../../../test/board/connectMsp'
-import { FeatureSet } from '../board/featureSet'
-import { areMotorsLocked, noteRestart } from '../board/memory'
+import type { Faults } from '../../../test/board/faults'
+import { useFlightControllerStore } from '../board/flightController'
+import { areMotorsLocked, noteChange, noteRestart } from '../board/memory'
 import { mspHelper } from '../messages/sharedMspHelper'
 import { MspCode } from '../protocol/codes'
 import {
   areMotorsForgotten,
   changeMotorSettings,
-  confirmStop,
   driveMotors,
-  stopForgottenMotors,
+  learnStop,
   stopMotors,
 } from './motorSafety'
 
@@ -26,7 +26,8 @@ beforeEach(async () => {
   localStorage.clear()
   board = await connectMsp()
   board.store.config.deviceIdentifier = 'one'
-  board.store.features.features = new FeatureSet(board.store.config)
+  await learnStop()
+  board.requests.length = 0
 })
 
 /** The first value of each order that the board has got since the last call. */
@@ -42,51 +43,49 @@ async function orders(ms = 0) {
 const remember = (notes: Record<string, number>) =>
   localStorage.setItem('motorsRunning', JSON.stringify(notes))
 
-it('gives each board that comes back its own stop, and the others none', async () => {
+it('stops only the motors of a board that was left with them turning', async () => {
   expect(areMotorsForgotten()).toBe(false)
-  remember({ one: 1500, other: 1000 })
+  remember({ one: 1000, other: 1000 })
   expect(areMotorsForgotten()).toBe(true)
-  await Promise.all([stopForgottenMotors(), orders()])
-  board.store.config.deviceIdentifier = 'third'
-  await Promise.all([stopForgottenMotors(), confirmStop()])
-  expect(await orders()).toEqual([])
-
-  board.store.config.deviceIdentifier = 'other'
-  await stopForgottenMotors()
-  expect(await orders()).toEqual([1000])
+  for (const [board, stops] of Object.entries({ one: [1000], third: [], other: [1000] })) {
+    useFlightControllerStore().config.deviceIdentifier = board
+    await learnStop()
+    expect(await orders()).toEqual(stops)
+  }
+  expect(areMotorsForgotten()).toBe(false)
 })
 
 it.each([
-  ['its settings have changed meanwhile', () => board.settings.read(36).fill(0x10, 1, 2), 1500],
+  ['it has restarted with other settings', () => board.settings.read(36).fill(0x10, 1, 2), 1500],
   ['it refuses to tell them', () => (board.faults.unsupported = { codes: [124] }), 1070],
-])('stops the motors for good when %s', async (_, happens, stop) => {
-  driveMotors([1300], 1070)
-  await orders()
-  happens()
-  board.faults.silent = { codes: [setMotor], times: 2 }
-  const stopped = stopForgottenMotors()
-  expect(await orders(250)).toEqual([1070, 1070, 1070])
-  await stopped
-  void confirmStop()
-  expect(new Set(await orders(1000))).toEqual(new Set([stop]))
-  expect(areMotorsForgotten()).toBe(false)
-})
+])(
+  'has no other stop for a board that comes back than what it takes for one: %s',
+  async (...values) => {
+    const [, happens, stop] = values
+    remember({ one: 1070 })
+    happens()
+    board.faults.silent = { codes: [setMotor], times: 2 }
+    void learnStop()
+    expect(await orders(250)).toEqual([stop, stop, stop])
+    expect(areMotorsForgotten()).toBe(false)
+  },
+)
 
 it('forgets a motor only when the stop that was answered is the last word', async () => {
-  void stopMotors(1000)
-  driveMotors([1300], 1000)
+  void stopMotors()
+  driveMotors([1300])
   await orders()
-  await stopForgottenMotors()
+  await learnStop()
   expect(await orders()).toEqual([1000])
 })
 
 it('knows that motors stand still when the pilot has taken all of them back', async () => {
-  driveMotors([1300, 1200], 1000)
-  driveMotors([1000, 1200], 1000)
+  driveMotors([1300, 1200])
+  driveMotors([1000, 1200])
   await orders()
   expect(areMotorsForgotten()).toBe(true)
   board.faults.silent = { codes: [setMotor], times: 1 }
-  driveMotors([1000, 1000], 1000)
+  driveMotors([1000, 1000])
   await orders()
   expect(areMotorsForgotten()).toBe(true)
   await orders(200)
@@ -95,7 +94,7 @@ it('knows that motors stand still when the pilot has taken all of them back', as
 
 it('changes settings only of motors that have stopped, and locks them until the restart', async () => {
   const send = vi.fn(() => mspHelper.command(MspCode.MSP_SET_MOTOR_CONFIG))
-  const change = () => changeMotorSettings(1000, send)
+  const change = () => changeMotorSettings(send)
   board.faults.silent = { codes: [setMotor] }
   const unheard = expect(change()).rejects.toThrow('timed out')
   await orders(3000)
@@ -104,20 +103,19 @@ it('changes settings only of motors that have stopped, and locks them until the 
   board.faults.silent = undefined
   await orders(3000)
   const overtaken = expect(change()).rejects.toThrow('timed out')
-  driveMotors([1300], 1000)
+  driveMotors([1300])
   await orders(200)
   await overtaken
   expect([areMotorsLocked(), send.mock.calls]).toEqual([false, []])
 
   await Promise.all([change(), orders(200)])
-  driveMotors([1300], 1000)
-  void stopMotors(1000)
+  driveMotors([1300])
+  void stopMotors()
   remember({ one: 1000 })
-  void stopForgottenMotors()
-  void confirmStop()
+  void learnStop()
   expect([areMotorsLocked(), await orders(500)]).toEqual([true, []])
   noteRestart()
-  driveMotors([1300], 1000)
+  driveMotors([1300])
   expect(await orders()).toEqual([1300])
 })
 
@@ -127,10 +125,31 @@ it.each([
 ])('after a refusal of %s, motors are locked only if something has changed', async (...values) => {
   const [, codes, isLocked] = values
   board.faults.unsupported = { codes }
-  const change = changeMotorSettings(1000, async () => {
+  const change = changeMotorSettings(async () => {
     await mspHelper.command(MspCode.MSP_SET_MOTOR_CONFIG)
     await mspHelper.command(MspCode.MSP_SET_MOTOR_3D_CONFIG)
   })
   await Promise.all([expect(change).rejects.toThrow('refused'), orders(200)])
   expect(areMotorsLocked()).toBe(isLocked)
+})
+
+it.each<[string, Faults, boolean]>([
+  ['is taken', {}, true],
+  ['is refused', { unsupported: { codes: [208] } }, false],
+  ['is not answered', { silent: { codes: [208] } }, true],
+])('an order to erase all settings that %s', async (_, faults, isLocked) => {
+  Object.assign(board.faults, faults)
+  const erased = mspHelper.command(MspCode.MSP_RESET_CONF).catch(() => {})
+  await orders(30_000)
+  await erased
+  expect(areMotorsLocked()).toBe(isLocked)
+})
+
+it('goes by nothing that half a restore has left on the board', async () => {
+  noteChange('mixed')
+  board.settings.read(36)[1] = 0x10
+  remember({ one: 1000 })
+  await learnStop()
+  driveMotors([1300])
+  expect(await orders()).toEqual([])
 })

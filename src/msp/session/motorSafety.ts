@@ -1,9 +1,11 @@
+import { readonly, ref } from 'vue'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
 import { createBoardNotes } from '../board/boardNotes'
+import { FeatureSet } from '../board/featureSet'
 import { useFlightControllerStore } from '../board/flightController'
-import { areMotorsLocked, motorsChanged, unsavedSettings } from '../board/memory'
+import { areMotorsLocked, lockMotors, unsavedSettings } from '../board/memory'
 import { readMotorStopValue } from '../board/motorValues'
 import { mspHelper } from '../messages/sharedMspHelper'
 import { MspCode } from '../protocol/codes'
@@ -15,6 +17,13 @@ import { MSP } from '../protocol/MSP'
  * becomes of the screen, the page or the cable.
  */
 
+/**
+ * What stops a motor by the settings that the board has started with. It goes by them until it restarts,
+ * whatever it has been told since.
+ */
+const stopAt = ref(1000)
+export const stopValue = readonly(stopAt)
+
 /** Motors were started, and nobody knows that they have stopped: with the value that stops them. */
 const running = createBoardNotes<number>('motorsRunning')
 
@@ -22,22 +31,22 @@ const running = createBoardNotes<number>('motorsRunning')
 let orders = 0
 
 /** Gives each motor its value, in place of all that were sent before. */
-export function driveMotors(values: readonly number[], stopValue: number): void {
+export function driveMotors(values: readonly number[]): void {
   if (areMotorsLocked()) return
-  if (values.every((value) => value === stopValue)) {
-    void stopMotors(stopValue, values.length)
+  if (values.every((value) => value === stopAt.value)) {
+    void stopMotors(values.length)
     return
   }
   orders++
-  running.set(stopValue)
+  running.set(stopAt.value)
   void mspHelper.setMotors(values)
 }
 
 /** Repeats the stop until the board has answered it. Gives whether it has taken it. */
-export async function stopMotors(stopValue: number, motors = 8): Promise<boolean> {
+export async function stopMotors(motors = 8): Promise<boolean> {
   if (areMotorsLocked()) return true
   const order = ++orders
-  const answer = await mspHelper.setMotors(Array<number>(motors).fill(stopValue))
+  const answer = await mspHelper.setMotors(Array<number>(motors).fill(stopAt.value))
   const isStopped = answer === 'taken' && order === orders
   if (isStopped) running.set()
   return isStopped
@@ -57,48 +66,23 @@ export function keepPageForStop(): void {
  * Sends settings that bear on the motors. They stop first, or this fails; from then on they are locked,
  * unless the board refuses the very first setting.
  */
-export async function changeMotorSettings(
-  stopValue: number,
-  send: () => Promise<unknown>,
-): Promise<void> {
+export async function changeMotorSettings(send: () => Promise<unknown>): Promise<void> {
   if (areMotorsLocked()) return void (await send())
   // One that was started meanwhile turns on, and could not be stopped any more.
-  const isStopped = await Promise.race([stopMotors(stopValue), pause(3000)])
+  const isStopped = await Promise.race([stopMotors(), pause(3000)])
   if (!isStopped) throw new MspTimeoutError(MspCode.MSP_SET_MOTOR)
   const before = JSON.stringify(unsavedSettings())
-  motorsChanged.set(true)
+  const unlock = lockMotors()
   try {
     await send()
   } catch (error) {
-    if (JSON.stringify(unsavedSettings()) === before) motorsChanged.set()
+    if (JSON.stringify(unsavedSettings()) === before) unlock()
     throw error
   }
 }
 
 /** Whether some board may come back with its motors turning. */
 export const areMotorsForgotten = (): boolean => running.exist()
-
-/** Whether the connected board has taken the stop for forgotten motors. */
-let isStopTaken = false
-
-/** For a link that ends before `confirmStop`: nobody changes settings through it. */
-export function forgetStoppedMotors(): void {
-  if (isStopTaken) running.set()
-}
-
-/**
- * For a board that has just said which one it is: its last link may have been lost while motors turned.
- * They get the stop that was right then, before anything else is asked.
- */
-export async function stopForgottenMotors(): Promise<void> {
-  isStopTaken = false
-  const stopValue = running.get()
-  if (stopValue === undefined || areMotorsLocked()) return
-  const answer = mspHelper.setMotors(Array<number>(8).fill(stopValue))
-  isStopTaken = (await Promise.race([answer, pause(1000)])) === 'taken'
-  const text = isStopTaken ? 'motorsWereSpinning' : 'motorsMaySpin'
-  writeAppLog(i18n.getMessage(text), { failure: true })
-}
 
 const whatStopsThem = [
   MspCode.MSP_FEATURE_CONFIG,
@@ -109,28 +93,38 @@ const whatStopsThem = [
 
 /** Nothing when the board does not tell all of its settings. Fails when the link is lost. */
 async function readStopValue(): Promise<number | undefined> {
-  try {
-    for (const code of whatStopsThem) await mspHelper.command(code, [])
-    return readMotorStopValue(useFlightControllerStore())
-  } catch (error) {
-    const isSweptAway = isMspCancelledError(error) && error.reason === 'cleanup'
-    if (isSweptAway || error instanceof MspCrcError) return readStopValue()
-    if (isMspCancelledError(error)) throw error
-    console.warn('The board does not say what stops its motors:', error)
-    return undefined
+  let isWhole = true
+  for (const code of whatStopsThem) {
+    try {
+      await mspHelper.command(code, [])
+    } catch (error) {
+      const isSweptAway = isMspCancelledError(error) && error.reason === 'cleanup'
+      if (isSweptAway || error instanceof MspCrcError) return readStopValue()
+      if (isMspCancelledError(error)) throw error
+      console.warn('The board does not say all that stops its motors:', error)
+      isWhole = false
+    }
   }
+  return isWhole ? readMotorStopValue(useFlightControllerStore()) : undefined
 }
 
 /**
- * Has the last word on forgotten motors. Somebody may have changed the settings meanwhile: with 3D
- * switched on, what was a stop is full reverse.
+ * Finds out what stops the motors of the board that has just been connected: since its last link, it may have
+ * restarted with other settings. When that link was lost while motors turned, they are stopped.
  */
-export async function confirmStop(): Promise<void> {
+export async function learnStop(): Promise<void> {
+  const board = useFlightControllerStore()
+  board.features.features ??= new FeatureSet(board.config)
   const noted = running.get()
-  if (noted === undefined) return
+  // What half a restore has left is nothing that the board has started with.
+  if (unsavedSettings()?.change === 'mixed') lockMotors()
   try {
-    await Promise.race([stopMotors((await readStopValue()) ?? noted), pause(1000)])
+    stopAt.value = (await readStopValue()) ?? noted ?? readMotorStopValue(board)
   } catch (error) {
-    console.warn('The link was lost before the last stop:', error)
+    return console.warn('The link was lost before it was known what stops the motors:', error)
   }
+  if (noted === undefined || areMotorsLocked()) return
+  const isStopped = await Promise.race([stopMotors(), pause(1000)])
+  const text = isStopped ? 'motorsWereSpinning' : 'motorsMaySpin'
+  writeAppLog(i18n.getMessage(text), { failure: true })
 }

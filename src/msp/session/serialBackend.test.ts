@@ -84,8 +84,9 @@ it('leaves the link to whoever has locked it, or flashes', () => {
 })
 
 it.each([
-  { accepted: true, sent: [208, 1], connected: false },
-  { accepted: false, sent: [101], connected: true },
+  // It must not go on with motors that it drives by other settings.
+  { accepted: true, sent: ['208 1', '68 '], connected: false },
+  { accepted: false, sent: ['101 ', '160 '], connected: true },
 ])('offers custom defaults, for as long as it takes: %o', async ({ accepted, sent, connected }) => {
   await plug({ api: '1.45' })
   const info = board.settings.read(4)
@@ -97,8 +98,8 @@ it.each([
   const before = board.requests.length
   press(accepted ? 'yes' : 'no')
   await wait(500)
-  const next = board.requests[before]
-  expect([next?.code, ...(next?.payload ?? [])]).toEqual(sent)
+  const next = board.requests.slice(before, before + 2)
+  expect(next.map(({ code, payload }) => `${code} ${payload.join()}`)).toEqual(sent)
   expect(connection.connectionValid).toBe(connected)
 })
 
@@ -129,7 +130,7 @@ it('offers the CLI alone to who wants nothing else', async () => {
   await connect()
   expect(navigation.allowedTabs).toEqual(['cli'])
   expect(lifecycle.state).toBe('CLI')
-  expect(codes().at(-1)).toBe(246)
+  expect(codes().slice(-5)).toEqual([246, 36, 131, 124, 90])
 })
 
 it.each([
@@ -185,15 +186,15 @@ it('runs many commands while it asks for the status', async () => {
   expect(board.requests.length).toBeGreaterThan(50)
 })
 
-it('stops motors that another window has left turning before it asks anything else', async () => {
+it('stops motors that another window has left turning before anything else', async () => {
   await connect()
   const { deviceIdentifier } = useFlightControllerStore().config
   await disconnect()
   await wait(1500)
   localStorage.setItem('motorsRunning', JSON.stringify({ [deviceIdentifier]: 1500 }))
   await connect({ faults: { unsupported: { codes: [124] } } })
-  expect(codes().slice(0, 3)).toEqual([160, 214, 1])
-  expect([...(board.requests[1]?.payload ?? [])].slice(0, 2)).toEqual([1500 % 256, 5])
+  expect(codes().slice(0, 7)).toEqual([160, 36, 131, 124, 90, 214, 1])
+  expect([...(board.requests[5]?.payload ?? [])].slice(0, 2)).toEqual([1500 % 256, 5])
   expect([connection.connectionValid, localStorage.getItem('motorsRunning')]).toEqual([true, '{}'])
 })
 

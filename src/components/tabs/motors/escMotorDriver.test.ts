@@ -17,7 +17,7 @@ beforeEach(async () => {
   board = await connectMsp()
   failed = []
   driver = new EscMotorDriver(
-    { escProtocolIsDshot: true, numberOfMotors: 3, motorStopValue: 0, motorSpinValue: 5 },
+    { escProtocolIsDshot: true, numberOfMotors: 3, motorStopValue: 1000, motorSpinValue: 1005 },
     (target) => failed.push(target),
   )
 })
@@ -29,7 +29,9 @@ async function told(ms = 5000) {
   // A question tells it nothing.
   const orders = board.requests.splice(0).filter(({ payload }) => payload.length > 0)
   return orders.map(({ time, code, payload }) => {
-    const what = code === motors ? payload.filter((_, i) => i % 2 === 0) : payload
+    const low = payload.filter((_, i) => i % 2 === 0)
+    // As far as they lie above the stop.
+    const what = code === motors ? low.map((byte) => byte - (1000 & 255)) : payload
     return `${Math.round((time - start) / 100)}: ${code === dshot ? 'dshot ' : ''}${what.join(' ')}`
   })
 }

@@ -74,7 +74,7 @@ export class EscMotorDriver {
     const directions = this.orders.filter((order) => 'direction' in order)
     this.speeds = this.allAt(motorStopValue)
     this.orders = directions.length > 0 ? [{ pause: STOP_PAUSE_MS }, ...directions] : []
-    if (!isStill) void stopMotors(motorStopValue, numberOfMotors)
+    if (!isStill) void stopMotors(numberOfMotors)
   }
 
   /** Has the ESC store the direction of its motor, which stops for that if it turns. */
@@ -102,7 +102,7 @@ export class EscMotorDriver {
     this.isRunning = true
     for (let order = this.orders.shift(); order; order = this.orders.shift()) {
       if ('pause' in order) await pause(order.pause)
-      else if ('motors' in order) driveMotors(order.motors, this.config.motorStopValue)
+      else if ('motors' in order) driveMotors(order.motors)
       else await this.tell(order.target, order.direction)
       await pause(ORDER_MS)
     }

@@ -5,6 +5,7 @@ import { effectScope } from 'vue'
 import { u16 } from '../../../../test/board/bytes'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import { FeatureSet } from '@/msp/board/featureSet'
+import { learnStop } from '@/msp/session/motorSafety'
 import { useMotorSettings } from './useMotorSettings'
 
 for (const level of ['log', 'info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
@@ -22,6 +23,7 @@ it.each([
   settings.read(131).set(u16(1150)) // the minimum throttle
   settings.read(90)[3] = protocol
   settings.read(36)[1] = threeD
+  await learnStop()
   const scope = effectScope()
   onTestFinished(() => scope.stop())
   const motors = scope.run(() => useMotorSettings())

@@ -1,8 +1,8 @@
 import { computed, ref, watch } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
-import { motorSpinValue, protocolKind, readMotorStopValue } from '@/msp/board/motorValues'
+import { motorSpinValue, protocolKind } from '@/msp/board/motorValues'
 import { API_VERSION_1_47 } from '@/msp/board/versions'
-import { changeMotorSettings } from '@/msp/session/motorSafety'
+import { changeMotorSettings, stopValue } from '@/msp/session/motorSafety'
 import { useFeaturePort } from '../shared/featurePort'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { dynamicNotchFor, loadMotorsData, readSettings, sendMotorsData } from './motorsData'
@@ -12,20 +12,17 @@ export function useMotorSettings() {
   const board = useFlightControllerStore()
   const escSensorPort = useFeaturePort({ setting: 'esc_sensor_uart' })
 
-  /** By the settings that the board runs with; what is edited counts only after the restart. */
-  const stopValue = ref(1000)
   const hadTelemetry = ref(false)
 
   const tab = useSettingsTab({
     content: 'motors data',
     async load() {
       await loadMotorsData()
-      stopValue.value = readMotorStopValue(board)
       hadTelemetry.value = board.motorConfig.use_dshot_telemetry
     },
     parts: [escSensorPort],
     copy: () => readSettings(board),
-    send: (settings) => changeMotorSettings(stopValue.value, () => sendMotorsData(settings)),
+    send: (settings) => changeMotorSettings(() => sendMotorsData(settings)),
   })
   const { settings } = tab
 

@@ -5,7 +5,7 @@ import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { isMspCancelledError } from '@/msp/protocol/errors'
 import { MSP } from '@/msp/protocol/MSP'
-import { driveMotors, stopMotors } from '@/msp/session/motorSafety'
+import { driveMotors, stopMotors, stopValue } from '@/msp/session/motorSafety'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { DshotCommand, dshotPayload } from './dshotCommand'
 import { useMotorGuard } from './motorGuard'
@@ -20,8 +20,6 @@ const EXTENDED_TELEMETRY = 13
 const SEND_MS = 10
 
 interface MotorTestOptions {
-  /** What the board takes for "stop" by the settings that it runs with. */
-  stopValue: () => number
   isDshot: () => boolean
   /** Settings were changed and not saved: the motors would turn by others than those on the screen. */
   hasChanges: () => boolean
@@ -35,7 +33,7 @@ export type MotorTest = ReturnType<typeof useMotorTest>
 
 /** Spins motors from the screen, until anything at all suggests that the pilot wants them to stop. */
 export function useMotorTest(options: MotorTestOptions) {
-  const { stopValue, isDshot, hasChanges, isLocked, onRefused } = options
+  const { isDshot, hasChanges, isLocked, onRefused } = options
   const board = useFlightControllerStore()
 
   const motorsTestingEnabled = ref(false)
@@ -46,8 +44,8 @@ export function useMotorTest(options: MotorTestOptions) {
   const isArmed = computed(() => bitCheck(board.config.mode, 0))
 
   function rest() {
-    masterValue.value = stopValue()
-    motorValues.value = Array<number>(8).fill(stopValue())
+    masterValue.value = stopValue.value
+    motorValues.value = Array<number>(8).fill(stopValue.value)
   }
   watch(stopValue, () => motorsTestingEnabled.value || rest(), { immediate: true })
 
@@ -55,7 +53,7 @@ export function useMotorTest(options: MotorTestOptions) {
   function sendSoon() {
     timer ??= setTimeout(() => {
       timer = undefined
-      driveMotors(motorValues.value, stopValue())
+      driveMotors(motorValues.value)
     }, SEND_MS)
   }
 
@@ -64,7 +62,7 @@ export function useMotorTest(options: MotorTestOptions) {
     timer = undefined
     rest()
     isStopping.value = true
-    if (await stopMotors(stopValue())) isStopping.value = false
+    if (await stopMotors()) isStopping.value = false
   }
 
   function setArming(request: Promise<void>) {
