@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { addresses } from '@/shell/addresses'
 import { useLogStore } from '@/shell/log/store'
+import { setConfig } from '@/shell/settings'
 import { startServices } from '../../test/services/startServices'
 import { buildApi } from './buildApi'
 import { credentialStore } from './credentialStore'
@@ -97,6 +98,14 @@ it.each([
   const loading = buildApi.loadTargetFirmware('/a').catch(() => 'failed')
   await vi.advanceTimersByTimeAsync(200_000)
   expect(await loading).toEqual(whole ? Uint8Array.of(5, 4, 3, 2, 1, 0) : 'failed')
+})
+
+it('asks nobody while the network is switched off', async () => {
+  setConfig({ meteredConnection: true })
+  await expect(buildApi.requestBuild({})).rejects.toThrow('switched off')
+  await expect(buildApi.submitSupportData('')).rejects.toThrow('switched off')
+  setConfig({ meteredConnection: false })
+  expect(services.heard).toEqual([])
 })
 
 it('asks again for the boards after an hour, not before', async () => {

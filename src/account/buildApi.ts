@@ -3,6 +3,7 @@ import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
 import { getSessionData, setSessionData } from '@/shell/sessionData'
+import { isOnlineAndUnmetered } from '@/shell/settings'
 import { loginApi } from './loginApi'
 import { bearer, fetchInTime, jsonType, longestSilence, serviceAddress } from './services'
 
@@ -18,6 +19,8 @@ export interface TargetReleases {
     label: string
     type: 'Stable' | 'ReleaseCandidate' | 'Unstable'
     withdrawn: boolean
+    /** The board's configuration comes with the firmware. */
+    unifiedConfig?: boolean
   }[]
 }
 
@@ -90,6 +93,7 @@ async function findToken(): Promise<string | null | void> {
 }
 
 async function send(path: string, request: RequestInit = {}): Promise<Response> {
+  if (!isOnlineAndUnmetered()) throw new Error('The network is switched off')
   const address = serviceAddress('build') + path
   const token = await findToken()
   const headers = { ...request.headers, 'X-CFG-VER': useAppInfo().version }

@@ -121,6 +121,12 @@ export function ownerOf(dump: string): FileOwner {
   }
 }
 
+/** What a text wants filled that tells of a backup. */
+export function valuesOf({ file, settings }: Backup) {
+  const { craft, board } = ownerOf(settings)
+  return { file, craft: craft || board }
+}
+
 /** Gives nothing unless the pilot has the settings in a file. */
 export async function backUp(path: string, baudRate: number): Promise<Backup | undefined> {
   const settings = await readSettings(path, baudRate).catch((error: unknown) => {

@@ -7,7 +7,7 @@ import { MSP } from '@/msp/protocol/MSP'
 import { MspTextType } from '@/msp/protocol/textField'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
-import { withMspLink } from './ownLink'
+import { LinkFailure, withMspLink } from './ownLink'
 
 /** Older firmware does not know the name of its board. */
 const oldestVersion = '1.39.0'
@@ -37,12 +37,12 @@ interface ReadyBoard {
   restarts: boolean
 }
 
-/** Makes a board ready to tell its settings. Gives nothing when it does not answer. */
+/** Makes a board ready to tell its settings, or gives why it cannot be asked for them. */
 export async function prepareBackup(
   path: string,
   baudRate: number,
   patience?: number,
-): Promise<ReadyBoard | undefined> {
+): Promise<ReadyBoard | 'silent' | 'not opened'> {
   let board: ReadyBoard | undefined
   async function prepare() {
     board = { deviceIdentifier: await readNumber(), restarts: holdsHalfSave() }
@@ -51,10 +51,11 @@ export async function prepareBackup(
   try {
     await withMspLink(path, baudRate, prepare, { patience })
   } catch (error) {
+    if (error instanceof LinkFailure && error.reason === 'not opened') return error.reason
     // A board that restarts takes its link with it.
     console.warn('[BOARD_DETECTOR] The link has ended:', error)
   }
-  return board
+  return board ?? 'silent'
 }
 
 /** Gives the number of a board that the application is not connected to. Nothing when it does not answer. */

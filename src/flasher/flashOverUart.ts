@@ -1,9 +1,9 @@
 import { t } from '@/shell/i18n'
-import { finishVerification } from './dfu/verification'
 import type { FlashOutcome, FlashReport } from './flashReport'
 import type { HexBlock, ParsedHex } from './hexImage'
 import { LinkFailure, withLink } from './ownLink'
 import { BootloaderFailure, UartBootloader } from './uartBootloader'
+import { finishVerification } from './verification'
 
 /** Flashes a board that waits in its chip's own bootloader on a serial port. */
 
@@ -130,6 +130,9 @@ export async function flashOverUart(
     }
     if (!isWritten && error instanceof LinkFailure && error.reason === 'lost') {
       report.flashingMessage(t('firmwareFlasherDeviceLost'), 'INVALID')
+    }
+    if (error instanceof LinkFailure && error.reason === 'not opened') {
+      report.flashingMessage(t('firmwareFlasherPortNotOpened'), 'INVALID')
     }
   }
   console.log(logHead, 'Script finished after:', (Date.now() - start) / 1000, 'seconds')

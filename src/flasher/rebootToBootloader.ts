@@ -1,5 +1,6 @@
 import { dfuProtocol, DFUAuthRequiredError } from '@/connection/dfuProtocol'
 import type { DeviceRecord } from '@/connection/transport'
+import { REBOOT_TYPES } from '@/msp/board/firmwareTables'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { MspCode } from '@/msp/protocol/codes'
 import { isMspCancelledError } from '@/msp/protocol/errors'
@@ -12,8 +13,6 @@ import type { FlashReport } from './flashReport'
 import { LinkFailure, withMspLink } from './ownLink'
 
 /** A running board is told to restart into its bootloader, where it comes back as a DFU device. */
-
-const rebootType = { FIRMWARE: 0, BOOTLOADER: 1, BOOTLOADER_FLASH: 4 } as const
 
 export interface RebootOptions {
   /** Told which board is attached. Gives whether to go on. */
@@ -45,25 +44,26 @@ async function sendToBootloader(
   await MSP.promise(MspCode.MSP_BOARD_INFO)
   if (!(await options.confirmBoard(board.config.boardName || 'UNKNOWN'))) {
     onRestart('as it was')
-    return restart(rebootType.FIRMWARE)
+    return restart(REBOOT_TYPES.FIRMWARE)
   }
   const hasOwn = board.boardHasFlashBootloader()
   const target = hasOwn ? 'deviceRebooting_flashBootloader' : 'deviceRebooting_romBootloader'
   writeAppLog(i18n.getMessage(target), { quiet: true })
   onRestart('to bootloader')
-  return restart(hasOwn ? rebootType.BOOTLOADER_FLASH : rebootType.BOOTLOADER)
+  return restart(hasOwn ? REBOOT_TYPES.BOOTLOADER_FLASH : REBOOT_TYPES.BOOTLOADER)
 }
 
 /**
  * Gives the board as a DFU device; "declined" when the pilot has thought better of it, "silent" when the
- * board does not answer, and "other" when it is not the one whose settings were saved.
+ * board does not answer, "not opened" when its port is held by another program, and "other" when it is not
+ * the one whose settings were saved.
  */
 export async function rebootToBootloader(
   path: string,
   baudRate: number,
   options: RebootOptions,
   report: FlashReport,
-): Promise<DeviceRecord | 'declined' | 'silent' | 'other' | undefined> {
+): Promise<DeviceRecord | 'declined' | 'silent' | 'not opened' | 'other' | undefined> {
   report.flashingMessage(t('stm32RebootingToBootloader'), 'NEUTRAL')
   // The device may be there before the port has closed, or before anybody looks for it.
   let arrived: DeviceRecord | undefined
@@ -103,10 +103,9 @@ export async function rebootToBootloader(
     return await Promise.race([arrival.then(() => arrived), search()])
   } catch (error) {
     if (error instanceof OtherBoardError) return 'other'
-    if (error instanceof LinkFailure && error.reason === 'silent') {
-      writeAppLog(i18n.getMessage('noConfigurationReceived'))
-      return 'silent'
-    }
+    const reason = error instanceof LinkFailure ? error.reason : undefined
+    if (reason === 'silent') writeAppLog(i18n.getMessage('noConfigurationReceived'))
+    if (reason === 'silent' || reason === 'not opened') return reason
     console.error('[STM32] The board has not restarted into its bootloader:', error)
     return undefined
   } finally {

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest'
+import { computed } from 'vue'
 import { getConfig, isOnlineAndUnmetered, removeConfig, setConfig } from './settings'
 
 beforeEach(() => localStorage.clear())
@@ -31,8 +32,14 @@ it('keeps a value until the page closes when the storage refuses it', () => {
   expect(warn).toHaveBeenCalledTimes(1)
 })
 
-it('stays off a metered network', () => {
-  expect(isOnlineAndUnmetered()).toBe(true)
+it('stays off a metered network, and so does what is on the screen', () => {
+  const isButtonShown = computed(isOnlineAndUnmetered)
+  expect(isButtonShown.value).toBe(true)
   setConfig({ meteredConnection: true })
-  expect(isOnlineAndUnmetered()).toBe(false)
+  expect([isOnlineAndUnmetered(), isButtonShown.value]).toEqual([false, false])
+  setConfig({ meteredConnection: false })
+  expect(isButtonShown.value).toBe(true)
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  dispatchEvent(new Event('offline'))
+  expect(isButtonShown.value).toBe(false)
 })

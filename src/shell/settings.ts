@@ -1,3 +1,5 @@
+import { customRef, triggerRef } from 'vue'
+
 /**
  * The application's settings: one JSON value under each name, in the page's own storage. The store
  * knows no defaults; whoever reads a setting says what an absent one means.
@@ -45,6 +47,7 @@ export function setConfig(settings: Record<string, unknown>): boolean {
       areStored = false
     }
   }
+  if ('meteredConnection' in settings) triggerRef(network)
   return areStored
 }
 
@@ -67,6 +70,18 @@ export function storedKeys(): string[] {
   }
 }
 
-/** Whether a feature may use the network on its own account. */
-export const isOnlineAndUnmetered = () =>
-  navigator.onLine && getConfig('meteredConnection', false).meteredConnection !== true
+const network = customRef<boolean>((track, trigger) => {
+  // Another window may have the option open.
+  for (const event of ['online', 'offline', 'storage'])
+    globalThis.addEventListener?.(event, trigger)
+  return {
+    get() {
+      track()
+      return navigator.onLine && getConfig('meteredConnection', false).meteredConnection !== true
+    },
+    set: trigger,
+  }
+})
+
+/** Whether a feature may use the network on its own account. What is computed from it follows at once. */
+export const isOnlineAndUnmetered = () => network.value

@@ -1,5 +1,9 @@
+import { mergeTests } from '@playwright/test'
 import type { Page } from '@playwright/test'
-import { expect, logLines, openTab, test } from './boards'
+import { expect, logLines, openTab, test as withBoards } from './boards'
+import { test as withServices } from './services'
+
+const test = mergeTests(withBoards, withServices)
 
 const input = (page: Page) => page.getByRole('textbox', { name: 'Type a command' })
 const output = (page: Page) => page.getByRole('log', { name: 'CLI' })
@@ -145,6 +149,74 @@ test.describe('when the disk is full', () => {
     await openTab(page, board, 'cli', settings)
     await page.getByRole('button', { name: 'Save to File' }).click()
     await expect(page.getByRole('alert')).toContainText('was not saved')
+  })
+})
+
+test('what the board has said can be copied from a page served over plain http', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  await page.addInitScript(() => Object.defineProperty(navigator, 'clipboard', {}))
+  await openTab(page, board, 'cli', settings)
+  await expect(output(page)).toContainText("The board's command line")
+  await input(page).fill('diff')
+  await input(page).press('Enter')
+  await expect(output(page)).toContainText('MSP API')
+  const copy = page.getByRole('button', { name: 'Copy to clipboard' })
+  await copy.click()
+  await expect(page.getByRole('button', { name: 'Copied' })).toBeFocused()
+  await input(page).press('ControlOrMeta+v')
+  await expect(input(page)).toHaveValue(/^# diff\s[^]*MSP API/)
+  await input(page).fill('')
+
+  await page.evaluate(() => (document.execCommand = () => false))
+  await copy.click()
+  await expect(page.getByRole('alert')).toContainText('not copied')
+})
+
+test.describe('when the build service refuses', () => {
+  test.use({ expectedErrors: [/503/] })
+  test('a support request can be sent again, and holds nothing of the one before', async ({
+    page,
+    makeBoard,
+    services,
+  }) => {
+    const commands = { body: ['diff'] }
+    services.next('GET /build/api/support/commands', commands, commands, commands)
+    services.next('POST /build/api/support', { body: 'S-1' }, { status: 503 }, { body: 'S-2' })
+    const board = await makeBoard()
+    await openTab(page, board, 'cli', settings)
+    await expect(output(page)).toContainText("The board's command line")
+    const request = page.getByRole('button', { name: 'Submit support data' })
+    const problem = page.getByRole('textbox', { name: 'What is the problem?' })
+    const send = async (text: string) => {
+      await problem.fill(text)
+      await page.getByRole('button', { name: 'Submit', exact: true }).click()
+    }
+    await request.click()
+    await send('It drifts')
+    await expect(output(page)).toContainText('ID: S-1')
+    await request.click()
+    await expect(problem).toHaveValue('')
+    await send('It climbs')
+    await expect(output(page)).toContainText('was not submitted')
+    await expect(output(page)).not.toContainText('ID:')
+    await request.click()
+    await expect(problem).toHaveValue('It climbs')
+    await send('It climbs')
+    await expect(output(page)).toContainText('ID: S-2')
+    const sent = services.heard.filter(({ path }) => path === '/build/api/support')
+    expect(sent.map(({ body }) => /MSP API/.test(body) && !/S-1/.test(body))).toEqual(
+      Array(3).fill(true),
+    )
+
+    // The pilot's word on the network holds at once.
+    await page.getByRole('button', { name: 'Settings', exact: true }).click()
+    await page.getByRole('menuitem', { name: 'Options' }).click()
+    await page.getByRole('switch', { name: 'Disable internet access' }).click()
+    await page.keyboard.press('Escape')
+    await expect(request).toBeHidden()
   })
 })
 

@@ -159,6 +159,17 @@ test('two crafts, flashed one after the other, each keep their own', async ({
   expect(first.written).toContain('# Wren 7')
   owl.unplug()
 
+  // A craft that is flashed by its boot button does not say which one it is, and may be another.
+  const nameless = await makeChip(page)
+  await nameless.plugIn()
+  await load()
+  await flashButton.click()
+  await question.getByRole('button', { name: 'Flash it' }).click()
+  await expect(page.getByRole('status').filter({ hasText: 'SUCCESSFUL' })).toContainText(
+    'settings that Owl had before',
+  )
+  await nameless.unplug()
+
   robin.plugIn()
   await load()
   const attached = page.locator('button.main')

@@ -29,6 +29,7 @@ test('a pilot has firmware built for his board, as he wants it', async ({ page, 
   await page.getByRole('button', { name: 'Remove GPS' }).click()
   await loadOnline(page).click()
   await expect(page.getByText('Waiting in the queue')).toBeVisible()
+  await expect(page.getByText('[default]')).toBeVisible()
   await page.clock.runFor(5000)
   await expect(build(page)).toHaveAttribute('aria-valuenow', '10')
   await page.clock.runFor(5000)

@@ -15,7 +15,7 @@ const readyMade = 'DODO<b>F3</b>'
 const releases = [
   { release: '2025.12.1', label: 'Maintenance', type: 'Stable' },
   { release: '2026.09.0-RC1', label: 'Test it', type: 'ReleaseCandidate' },
-  { release: '2026.06.1', label: 'Newest', type: 'Stable' },
+  { release: '2026.06.1', label: 'Newest', type: 'Stable', unifiedConfig: true },
   { release: '2026.06.2', label: 'Drifts', type: 'Stable', withdrawn: true },
   { release: '2026.12.0-dev', label: 'Tonight', type: 'Unstable' },
 ]

@@ -63,7 +63,7 @@ set align_mag = CW180
 save`,
   'shared/rates.txt': `#$ INCLUDE: shared/motors.txt\n# rates\nset mag_calibration = 1,2,3`,
   'shared/motors.txt': `set align_mag = CW270`,
-  'sharp-race.txt': `#$ WARNING: <b>Sharp</b> & quick\nset mag_calibration = 4,5,6`,
+  'sharp-race.txt': `#$ FORCE_OPTIONS_REVIEW: yes\n#$ WARNING: <b>Sharp</b> & quick\nset mag_calibration = 4,5,6`,
   'endless.txt': `#$ INCLUDE: endless.txt\n#$ INCLUDE: endless.txt`,
 }
 

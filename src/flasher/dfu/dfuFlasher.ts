@@ -6,12 +6,11 @@ import { errorText } from '@/shell/errorText'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
-import type { FlashOutcome } from '../flashReport'
+import type { FlashOutcome, FlashReport } from '../flashReport'
 import type { ParsedHex } from '../hexImage'
 import { exitDfu, flashImage } from './flashRun'
-import type { RunReport } from './flashRun'
 
-export interface DfuRunOptions extends RunReport {
+export interface DfuRunOptions extends FlashReport {
   /** Erases all that can be erased, the settings included. */
   erase_chip?: boolean
 }
@@ -20,7 +19,7 @@ const logHead = '[USB DFU]'
 const claimAttempts = 6
 
 /** A refusal with its reason: the pilot can often do something about it. */
-function tellOpenFailure(report: RunReport, error: unknown): void {
+function tellOpenFailure(report: FlashReport, error: unknown): void {
   const { operatingSystem } = useAppInfo()
   const isDenied = error instanceof DOMException && error.name === 'SecurityError'
   writeAppLog(i18n.getMessage('usbDeviceOpenFail'))
@@ -62,13 +61,13 @@ export class DfuFlasher {
   }
 
   /** Has a device start the firmware that it holds. */
-  exitDfu(device: DeviceRecord, report: RunReport): Promise<FlashOutcome> {
+  exitDfu(device: DeviceRecord, report: FlashReport): Promise<FlashOutcome> {
     return this.run(device, report, () => exitDfu(this.transport))
   }
 
   private async run(
     device: DeviceRecord,
-    report: RunReport,
+    report: FlashReport,
     job: () => Promise<FlashOutcome>,
   ): Promise<FlashOutcome> {
     if (this.isRunning) {
@@ -93,7 +92,7 @@ export class DfuFlasher {
   }
 
   /** Takes the very device: two boards without serial numbers have the same path. */
-  private async openDevice(device: DeviceRecord, report: RunReport): Promise<boolean> {
+  private async openDevice(device: DeviceRecord, report: FlashReport): Promise<boolean> {
     try {
       await this.transport.open(device)
       await this.claim()

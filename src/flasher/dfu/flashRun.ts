@@ -1,6 +1,7 @@
 import type { FlashOutcome, FlashReport } from '../flashReport'
 import { inWholeGroups } from '../hexImage'
 import type { HexBlock, ParsedHex } from '../hexImage'
+import { finishVerification } from '../verification'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { collectFlashTargets, hasPlaceFor, pagesToErase, readChipInfo, totalSize } from './memory'
@@ -8,11 +9,8 @@ import type { ChipInfo, FlashPage, MemoryRegion } from './memory'
 import { isReadProtected, tellBoth, unprotect } from './readProtection'
 import { addressCommand, DfuFailure, DfuRequests, request, state } from './requests'
 import type { DfuTransport } from './requests'
-import { finishVerification } from './verification'
 
 /** Writes an image into a board in DFU mode, or only has the board start what it holds. */
-
-export type RunReport = Pick<FlashReport, 'flashingMessage' | 'flashProgress'>
 
 const eraseCommand = 0x41
 const usualStart = 0x08000000
@@ -66,7 +64,7 @@ export async function flashImage(
   transport: DfuTransport,
   firmware: ParsedHex,
   eraseChip: boolean,
-  report: RunReport,
+  report: FlashReport,
 ): Promise<FlashOutcome> {
   const image = inWholeGroups(firmware)
   const weights = progressWeights(eraseChip)

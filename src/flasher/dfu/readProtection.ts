@@ -1,4 +1,4 @@
-import type { FlashMessageType } from '../flashReport'
+import type { FlashMessageType, FlashReport } from '../flashReport'
 import { t } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -6,14 +6,13 @@ import { pause } from '@/shell/pause'
 import type { MemoryRegion } from './memory'
 import { DfuFailure, dfuStatus, state } from './requests'
 import type { DfuRequests } from './requests'
-import type { RunReport } from './flashRun'
 
 /** A chip may be locked against reading. It cannot be flashed then before all of it is wiped. */
 
 const readUnprotect = 0x92
 
 /** Tells the pilot in the status log and beside the progress. */
-export function tellBoth(report: RunReport, key: TextKeyWith, type: FlashMessageType): void {
+export function tellBoth(report: FlashReport, key: TextKeyWith, type: FlashMessageType): void {
   writeAppLog(t(key), { quiet: true })
   report.flashingMessage(t(key), type)
 }
@@ -59,7 +58,7 @@ export const isReadProtected = async (dfu: DfuRequests, options: MemoryRegion) =
   (await seemsReadProtected(dfu, options)) && seemsReadProtected(dfu, options)
 
 /** Fills the whole bar while the chip is wiped; nobody can ask it how far it is. */
-async function waitForWipe(report: RunReport, milliseconds: number) {
+async function waitForWipe(report: FlashReport, milliseconds: number) {
   for (let elapsed = 0; elapsed < milliseconds; elapsed += 1000) {
     await pause(1000)
     report.flashProgress(Math.min(99, (100 * elapsed) / milliseconds))
@@ -68,7 +67,7 @@ async function waitForWipe(report: RunReport, milliseconds: number) {
 }
 
 /** Wipes and unlocks the chip. Gives whether it did; the board has to be plugged in again then. */
-export async function unprotect(dfu: DfuRequests, report: RunReport): Promise<boolean> {
+export async function unprotect(dfu: DfuRequests, report: FlashReport): Promise<boolean> {
   console.log('Initiate read unprotect')
   tellBoth(report, 'stm32ReadProtected', 'ACTION')
   const { busy, pollTimeout } = await dfu.begin(0, Uint8Array.of(readUnprotect))

@@ -40,6 +40,11 @@ test('leaves the board time, and more of it after another profile', async () => 
   ])
 })
 
+test('has the board take no key for a part of the text', async () => {
+  sender.sendPacedText(' #\x7f\bsave\x1b\x00\tg\u00e4be \x9f\u98de\r')
+  expect(sent[0]?.line).toBe('#??save??\tg\u00e4be \x9f\u98de')
+})
+
 test('has no more on its way than the input of a UART holds', async () => {
   const lines = Array.from({ length: 40 }, (_, i) => `set name_${i} = \u98de`)
   sender.sendPacedText(lines.join('\n'))

@@ -33,6 +33,9 @@ const sizeOf = (lines: readonly string[]) => encoder.encode(lines.join('\n')).le
 /** What the board is certain to repeat of a line. */
 const visible = (line: string) => line.replace(/[^!-~]/g, '')
 
+/** What the board takes for keys, and not for text: "delete" would make a command of a remark. */
+const keys = /(?!\t)[\x00-\x1f\x7f]/g
+
 const isCommand = (line: string) => line !== '' && !line.startsWith('#')
 /** The board keeps what came before, and restarts. */
 const isSave = (line: string) => /^(save|defaults)$/i.test(line)
@@ -117,7 +120,7 @@ export function createPacedSender({ sendLine, lineBuffer, lastArrival, onCutOff,
       end({ goesOn: !isFreshStart(text) })
       const own = generation
       cliHistory.add(text.trim())
-      lines = text.split('\n').map(trimCommand)
+      lines = text.split('\n').map((line) => trimCommand(line).replace(keys, '?'))
       endNote = undefined
       if (lines.length > 1) {
         watchPaste()

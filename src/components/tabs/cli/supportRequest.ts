@@ -34,26 +34,34 @@ const submit = (text: string) =>
 
 /**
  * Runs the developers' commands on the board and hands them what it answers, with the pilot's words
- * before it. Ends without a word when the pilot leaves meanwhile.
+ * before it. Gives whether they have it. Ends without a word when the pilot leaves meanwhile.
  */
 export async function sendSupportRequest(
   description: string,
   { clearHistory, sender, transcript, output, state }: CliConsole,
   isLeft: () => boolean,
-): Promise<void> {
+): Promise<boolean> {
   const commands = await readCommands()
-  if (isLeft()) return
-  if (!commands) return alert('An error has occurred')
+  if (isLeft()) return false
+  if (!commands) {
+    alert('An error has occurred')
+    return false
+  }
 
   clearHistory()
   const problem = description.split('\n').map((line) => `# ${line}`)
   sender.sendPacedText(['###', '# Problem description', ...problem, '###', ...commands].join('\n'))
   do await pause(250)
   while (!isLeft() && !sender.isQuiet())
-  if (isLeft()) return
+  if (isLeft()) return false
 
   const id = await submit(transcript())
-  if (id) state.lastSupportId = id
-  const message = t('buildServerSupportRequestSubmission', [id ?? '** error **'])
+  if (!id) {
+    output.write({ text: `\n${t('cliSupportRequestFailed')}\n`, tone: 'error_message' })
+    return false
+  }
+  state.lastSupportId = id
+  const message = t('buildServerSupportRequestSubmission', [id])
   output.write({ text: message.replaceAll('<br>', '\n') })
+  return true
 }

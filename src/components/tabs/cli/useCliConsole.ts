@@ -225,7 +225,10 @@ export function useCliConsole() {
     output,
     sender,
     read,
-    transcript: () => {
+    /** What the board has said. */
+    transcript: reader.transcript,
+    /** The same for the pilot to keep, with the number under which the developers have it. */
+    signedTranscript: () => {
       const { lastSupportId } = state
       return (lastSupportId ? `# Support ID: ${lastSupportId}\n\n` : '') + reader.transcript()
     },

@@ -1,6 +1,6 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
 import type { DeviceDescription } from '@/connection/deviceHandler'
-import { backUp } from '@/flasher/backup'
+import { backUp, valuesOf } from '@/flasher/backup'
 import { prepareBackup } from '@/flasher/boardDetector'
 import { canFlashEsp } from '@/flasher/espFlasher'
 import type { FlashReport } from '@/flasher/flashReport'
@@ -35,6 +35,13 @@ const confirmNoBackup = (state: FlasherState) =>
     no: t('firmwareFlasherButtonAbort'),
   })
 
+/** Why a running board is not flashed. */
+export const obstacles = {
+  silent: 'firmwareFlasherNoAnswer',
+  'not opened': 'firmwareFlasherPortNotOpened',
+  other: 'firmwareFlasherOtherBoard',
+} as const
+
 /** The board that a run is about: where it is, and its number, once it has told it. */
 export type AttachedBoard = Pick<DeviceDescription, 'path' | 'deviceIdentifier'>
 
@@ -63,25 +70,26 @@ export async function backUpFirst(
   progress.flashingMessage(t('firmwareFlasherBackingUp'), 'NEUTRAL')
   const { selectedBauds } = DeviceHandler.devicePicker
   const ready = await prepareBackup(path, selectedBauds, isEsp ? 3000 : undefined)
-  const from = ready?.restarts ? await findAgain(board) : path
-  const backup = from && ready ? await backUp(from, selectedBauds) : undefined
-  if (!backup) {
+  const isReady = typeof ready === 'object'
+  const from = isReady && ready.restarts ? await findAgain(board) : path
+  const backup = isReady && from ? await backUp(from, selectedBauds) : undefined
+  if (!isReady || !backup) {
     // An ESP chip has the same port while it waits for its first firmware. It has nothing to tell then.
-    if (isEsp && (await confirmNoBackup(state))) {
+    const mayBeNew = isEsp && ready !== 'not opened'
+    if (mayBeNew && (await confirmNoBackup(state))) {
       return { path: DeviceHandler.findDescribedDevice(board)?.path ?? path }
     }
-    const text = ready || isEsp ? 'firmwareFlasherCanceledBackup' : 'firmwareFlasherNoAnswer'
+    const text = isReady || mayBeNew ? 'firmwareFlasherCanceledBackup' : obstacles[ready]
     progress.flashingMessage(t(text), 'INVALID')
     state.backup = former
     return undefined
   }
-  const deviceIdentifier = ready?.deviceIdentifier
+  const { deviceIdentifier } = ready
   // Since it was flashed, the board may hold nothing but defaults.
   const isFlashedAgain = deviceIdentifier && former?.board.deviceIdentifier === deviceIdentifier
   const kept = isFlashedAgain ? former : backup
   state.backup = { ...kept, board: { ...board, deviceIdentifier } }
-  const { file } = kept
-  writeAppLog(i18n.getMessage('firmwareFlasherBackupKept', { file }), { quiet: true })
+  writeAppLog(i18n.getMessage('firmwareFlasherBackupKept', valuesOf(kept)), { quiet: true })
   progress.flashingMessage(t('firmwareFlasherWaitingForBoard'), 'NEUTRAL')
   const again = await findAgain(board)
   if (again === undefined) {

@@ -14,7 +14,7 @@ import { findTarget, offeredReleases } from './boardSelection'
 import type { BoardSelection, Release } from './boardSelection'
 import { loadBuildOptions } from './buildOptions'
 import { createCloudBuild } from './cloudBuild'
-import { flashingMessage } from './flasherState'
+import { isBusy } from './flasherState'
 import type { FlasherState } from './flasherState'
 import { isSerialPort } from './flashing'
 import { setDefaultConfig } from './loadFirmware'
@@ -73,9 +73,10 @@ function forgetRelease(state: FlasherState) {
   if (state.firmware?.target) state.firmware = null
   setDefaultConfig(state)
   // A build that is on its way goes on.
-  if (state.isLoading) return
+  if (state.cloudBuild.isAwaited) return
   state.cloudBuild = createCloudBuild()
-  if (!state.firmware) flashingMessage(state, t('firmwareFlasherLoadFirmwareFile'), 'NEUTRAL')
+  if (!state.firmware)
+    state.message = { text: t('firmwareFlasherLoadFirmwareFile'), type: 'NEUTRAL' }
 }
 
 /** Offers the releases of the chosen board, and chooses the newest. */
@@ -152,9 +153,9 @@ async function detectBoard(state: FlasherState): Promise<void> {
 }
 
 export async function handleDetectBoard(state: FlasherState): Promise<void> {
-  const isBusy = state.isLoading || state.isRunning || useConnectionStore().connectLock
+  const isLocked = isBusy(state) || useConnectionStore().connectLock
   const isDemo = DeviceHandler.devicePicker.selectedDevice === 'virtual'
-  if (state.boards.detectingBoard || isBusy || isDemo) return
+  if (state.boards.detectingBoard || isLocked || isDemo) return
   state.boards.detectingBoard = true
   // Whoever clicks twice wants it once.
   await Promise.all([detectBoard(state), pause(2000)])

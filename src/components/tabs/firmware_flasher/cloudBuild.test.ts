@@ -4,11 +4,15 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { buildApi } from '@/account/buildApi'
 import type { BuildStatus, TargetRecord } from '@/account/buildApi'
 import { DeviceHandler } from '@/connection/deviceHandler'
+import { dfuProtocol } from '@/connection/dfuProtocol'
+import { dfuFlasher } from '@/flasher/dfu/dfuFlasher'
+import { fileAccess } from '@/shell/files'
 import { hexFile } from '../../../../test/board/chip/hexFile'
 import { abandonBuild, commitDateText } from './cloudBuild'
 import { createFlasherState } from './flasherState'
 import type { FlasherState } from './flasherState'
-import { handleLoadRemoteFile, processFile, setBoardConfig } from './loadFirmware'
+import { handleExitDfu, onDeviceRemoved } from './flashing'
+import { handleLoadFile, handleLoadRemoteFile, processFile, setBoardConfig } from './loadFirmware'
 
 const build = { key: 'k', url: '/api/builds/k/hex', file: 'wren.hex' }
 const firmware = hexFile([{ address: 0x08000000, data: new Uint8Array(16) }])
@@ -62,7 +66,7 @@ function script(answer: (time: number) => Answer) {
 async function load(meanwhile = () => {}) {
   const loading = handleLoadRemoteFile(state)
   let seconds = 0
-  for (await vi.advanceTimersByTimeAsync(0); state.isLoading; seconds++) {
+  for (await vi.advanceTimersByTimeAsync(0); state.cloudBuild.isAwaited; seconds++) {
     meanwhile()
     await vi.advanceTimersByTimeAsync(1000)
   }
@@ -161,6 +165,48 @@ it('ends with the tab', async () => {
   abandonBuild(state.cloudBuild)
   await vi.advanceTimersByTimeAsync(60_000)
   expect([asked, state.firmware]).toEqual([2, null])
+})
+
+it.each([
+  { file: undefined, firmware: 'wren.hex', config: 'set a = 2' },
+  { file: 'mine.hex', firmware: 'mine.hex', config: 'set a = 1' },
+  { file: 'mine.txt', firmware: 'wren.hex', config: 'set mine = 1' },
+])('goes on when the pilot chooses a file meanwhile, unless it is firmware: $file', async (end) => {
+  const { file } = end
+  script((time) => (time < 4 ? queued : success))
+  const loading = handleLoadRemoteFile(state)
+  const chosen = file ? { name: file, _blob: undefined as never } : undefined
+  vi.spyOn(fileAccess, 'pickOpenFile').mockResolvedValue(chosen)
+  vi.spyOn(fileAccess, 'readFile').mockResolvedValue(
+    file === 'mine.hex' ? firmware : 'set mine = 1',
+  )
+  await vi.advanceTimersByTimeAsync(5000)
+  await handleLoadFile(state)
+  await vi.advanceTimersByTimeAsync(60_000)
+  await loading
+  expect([state.firmware?.name, state.config]).toEqual([end.firmware, end.config])
+  expect(state.message.text).toContain('Loaded')
+})
+
+it('is loaded all the same while a board leaves DFU mode', async () => {
+  script((time) => (time < 3 ? queued : success))
+  const loading = handleLoadRemoteFile(state)
+  vi.spyOn(dfuProtocol, 'requestPermission').mockResolvedValue({ path: 'usb_A' })
+  DeviceHandler.currentUsbPorts = [{ path: 'usb_A' }]
+  vi.spyOn(dfuFlasher, 'exitDfu').mockImplementation(async () => {
+    await loading
+    setTimeout(() => {
+      DeviceHandler.currentUsbPorts = []
+      onDeviceRemoved(state, 'usb_A')
+    }, 300)
+    return 'success'
+  })
+  await vi.advanceTimersByTimeAsync(5000)
+  const leaving = handleExitDfu(state)
+  await vi.advanceTimersByTimeAsync(20_000)
+  await leaving
+  expect(state.firmware?.name).toBe('wren.hex')
+  expect(state.message.text).toBe('firmwareFlasherFirmwareOnlineLoaded')
 })
 
 it('builds nothing from options that it does not know', async () => {

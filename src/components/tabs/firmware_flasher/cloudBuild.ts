@@ -22,8 +22,8 @@ export interface CloudBuild {
   cloudTargetLogUrl: string
   /** Gives up the build, while the service works on it. */
   handleCancelBuild: (() => void) | null
-  /** Nobody waits for the firmware any more. */
-  isAbandoned: boolean
+  /** Somebody waits for the firmware. */
+  isAwaited: boolean
 }
 
 export const createCloudBuild = (target: BuiltTarget | null = null): CloudBuild => ({
@@ -32,12 +32,12 @@ export const createCloudBuild = (target: BuiltTarget | null = null): CloudBuild 
   cloudBuildProgress: 0,
   cloudTargetLogUrl: '',
   handleCancelBuild: null,
-  isAbandoned: false,
+  isAwaited: target !== null,
 })
 
-/** For the end of the tab. */
+/** Nobody wants the firmware any more. */
 export function abandonBuild(cloudBuild: CloudBuild): void {
-  cloudBuild.isAbandoned = true
+  cloudBuild.isAwaited = false
   cloudBuild.handleCancelBuild?.()
 }
 
@@ -86,7 +86,7 @@ async function waitForBuild(cloudBuild: CloudBuild, key: string): Promise<BuildS
   let asked: Promise<BuildStatus | null> | undefined
   for (;;) {
     await nextTick
-    if (cloudBuild.isAbandoned) return 'FailCancel'
+    if (!cloudBuild.isAwaited) return 'FailCancel'
     nextTick = tick()
     ticks++
     asked ??= answerOf(buildApi.requestBuildStatus(key), ['status']).finally(

@@ -1,6 +1,7 @@
-import { inject, provide, reactive } from 'vue'
+import { inject, provide, reactive, watch } from 'vue'
 import type { InjectionKey } from 'vue'
 import type { TargetRecord } from '@/account/buildApi'
+import { DeviceHandler } from '@/connection/deviceHandler'
 import type { DeviceDescription } from '@/connection/deviceHandler'
 import type { Backup } from '@/flasher/backup'
 import type { Firmware } from '@/flasher/firmwareFile'
@@ -55,10 +56,14 @@ export interface FlasherState {
 
   /** From the start of a run until the device has been let go. Nothing else can be started. */
   isRunning: boolean
-  /** A file is being chosen or read, firmware is being built, or a board is asked for its name. */
+  /** A file is being chosen or read, or a board is asked for its name. */
   isLoading: boolean
+  /** How the last flash has ended. */
   lastOutcome: FlashOutcome | null
+  /** What is loaded, or why nothing is. */
   message: FlashMessage
+  /** What the run under way says. */
+  runMessage: FlashMessage
   /** In percent. */
   flashProgressValue: number
   lastFlashResult: FlashMessage | null
@@ -82,7 +87,7 @@ export function createFlasherState(): FlasherState {
     'flash_manual_baud',
     'flash_manual_baud_rate',
   ])
-  return reactive<FlasherState>({
+  const state = reactive<FlasherState>({
     activeFlasherStep: 'board-build',
     boards: createBoardSelection(),
     build: createBuildChoices(),
@@ -95,6 +100,7 @@ export function createFlasherState(): FlasherState {
     isLoading: false,
     lastOutcome: null,
     message: { text: t('firmwareFlasherLoadFirmwareFile'), type: 'NEUTRAL' },
+    runMessage: { text: '', type: 'NEUTRAL' },
     flashProgressValue: 0,
     lastFlashResult: null,
     question: null,
@@ -106,7 +112,22 @@ export function createFlasherState(): FlasherState {
     flashManualBaud: Boolean(settings.flash_manual_baud),
     flashManualBaudRate: Number(settings.flash_manual_baud_rate) || 256_000,
   })
+  // Where another device has gone, a flashed board may come back, if it can say which one it is.
+  watch(
+    [() => DeviceHandler.currentSerialPorts, () => state.backup],
+    ([ports, backup]) => {
+      if (!backup?.board.deviceIdentifier) return
+      const isThere = (path: string) => ports.some((port) => port.path === path)
+      backup.board.others = backup.board.others.filter(isThere)
+    },
+    { flush: 'sync' },
+  )
+  return state
 }
+
+/** Whether the flasher has its hands full. Firmware that is being built keeps it from nothing else. */
+export const isBusy = ({ isRunning, isLoading, restoreInProgress }: FlasherState) =>
+  isRunning || isLoading || restoreInProgress
 
 const flasherState: InjectionKey<FlasherState> = Symbol('flasherState')
 
@@ -135,21 +156,6 @@ const ringColors = {
   ERASING: 'error',
 } as const
 export const flashRingColor = (type: FlashMessageType) => ringColors[type]
-
-/** What is said at the end of a flash stays: whoever looks back at the screen finds it there. */
-export function flashingMessage(
-  state: FlasherState,
-  text: string | null,
-  type: FlashMessageType,
-): void {
-  state.message = { text: text ?? state.message.text, type }
-  const isResult = type === 'VALID' || type === 'INVALID' || type === 'ACTION'
-  if (isResult && state.isRunning) state.lastFlashResult = state.message
-}
-
-export function flashProgress(state: FlasherState, percent: number): void {
-  if (Number.isFinite(percent)) state.flashProgressValue = Math.min(100, Math.max(0, percent))
-}
 
 /** Asks within the tab. A question that is still open at the end of its run counts as declined. */
 export const ask = (state: FlasherState, question: Omit<FlasherQuestion, 'answer'>) =>

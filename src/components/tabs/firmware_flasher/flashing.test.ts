@@ -206,7 +206,7 @@ it.each([
   const connect = vi.spyOn(serial, 'connect').mockResolvedValue(false)
   await flashFirmware(state)
   expect(connect.mock.calls).toEqual([[path, { baudRate, parityBit: 'even', stopBits: 'one' }]])
-  expect(state.lastFlashResult?.text).toBe('stm32ProgrammingFailed')
+  expect(state.lastFlashResult?.text).toBe('firmwareFlasherPortNotOpened')
 })
 
 it('warns of development firmware once a day', async () => {
@@ -237,10 +237,12 @@ it.each([
 })
 
 it('flashes on connect when that is switched on, in view and only once', async () => {
-  load()
   const connect = run('success')
-  onDeviceAdded(state)
   state.flashOnConnect = true
+  // Its firmware is still being built.
+  onDeviceAdded(state)
+  expect([state.flashOnConnect, state.lastFlashResult]).toEqual([true, null])
+  load()
   state.activeFlasherStep = 'board-build'
   // It was plugged in all the time.
   onDeviceRemoved(state, 'usb_A')

@@ -15,13 +15,14 @@ import { EVENT_CATEGORIES, withAnalytics } from '@/shell/analytics'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
+import { pause } from '@/shell/pause'
 import { paced } from '@/shell/progress'
 import { getSessionData, setSessionData } from '@/shell/sessionData'
 import { keepPage } from '@/shell/utilities'
-import { backUpFirst } from './backUpFirst'
+import { backUpFirst, obstacles } from './backUpFirst'
 import type { AttachedBoard } from './backUpFirst'
-import { ask, flashingMessage, flashProgress } from './flasherState'
-import type { FlasherState, FlashMessage } from './flasherState'
+import { ask, isBusy } from './flasherState'
+import type { FlasherState } from './flasherState'
 import { clearBoardConfig, clearBufferedFirmware, saveFirmware } from './loadFirmware'
 
 /** What happens behind the flash button. */
@@ -39,14 +40,12 @@ export const isSerialPort = (path: string) =>
 async function run(
   state: FlasherState,
   work: (report: FlashReport) => Promise<FlashOutcome>,
-): Promise<void> {
+): Promise<FlashOutcome | undefined> {
   const connection = useConnectionStore()
-  if (state.isRunning || connection.connectLock) return
-  const before = state.message
+  if (isBusy(state) || connection.connectLock) return undefined
   state.isRunning = true
   connection.flashingInProgress = true
-  state.lastFlashResult = null
-  state.lastOutcome = null
+  state.runMessage = { text: '', type: 'NEUTRAL' }
   state.activeFlasherStep = 'flash'
   // Half a firmware does not start.
   addEventListener('beforeunload', keepPage)
@@ -54,10 +53,13 @@ async function run(
   const report: FlashReport = {
     flashingMessage(text, type) {
       isTold ||= type === 'INVALID'
-      flashingMessage(state, text, type)
+      state.runMessage = { text: text ?? state.runMessage.text, type }
+      // Whoever looks back at the screen finds there how it has ended.
+      const isResult = type === 'VALID' || type === 'INVALID' || type === 'ACTION'
+      if (isResult) state.lastFlashResult = state.runMessage
     },
     flashProgress: paced((percent) => {
-      flashProgress(state, percent)
+      if (Number.isFinite(percent)) state.flashProgressValue = Math.min(100, Math.max(0, percent))
       // The firmware is in place. What follows does not keep the pilot here.
       if (state.flashProgressValue === 100) connection.flashingInProgress = false
     }),
@@ -72,14 +74,11 @@ async function run(
     report.flashingMessage(t('stm32ProgrammingFailed'), 'INVALID')
   }
   state.question?.answer(false)
-  // What was flashed may have gone with its board.
-  const none: FlashMessage = { text: t('firmwareFlasherFirmwareNotLoaded'), type: 'NEUTRAL' }
-  state.message = state.firmware ? before : none
   state.flashProgressValue = 0
-  state.lastOutcome = outcome
   state.isRunning = false
   connection.flashingInProgress = false
   removeEventListener('beforeunload', keepPage)
+  return outcome
 }
 
 const reportUse = (action: string, filename: string) =>
@@ -89,9 +88,11 @@ const reportUse = (action: string, filename: string) =>
 export async function flashFirmware(state: FlasherState, { onConnect = false } = {}) {
   // By its number, a backup stays with its own craft, which may have to be flashed again to start at all.
   const isOver = state.lastOutcome === 'success' && !state.backup?.board.deviceIdentifier
-  await run(state, async (progress) => {
+  const outcome = await run(state, async (progress) => {
     const { firmware, backup } = state
     state.flashOnConnect = false
+    state.lastFlashResult = null
+    state.lastOutcome = null
     if (isOver) state.backup = null
     if (!firmware) {
       progress.flashingMessage(t('firmwareFlasherFirmwareNotLoaded'), 'INVALID')
@@ -137,6 +138,7 @@ export async function flashFirmware(state: FlasherState, { onConnect = false } =
     if (pinsOf && !isCertain && !(await confirmDefaults(state, pinsOf))) return 'ended'
     return flashImage(state, firmware, configured, attached, progress)
   })
+  if (outcome) state.lastOutcome = outcome
 }
 
 type HexFirmware = Extract<Firmware, { type: 'HEX' }>
@@ -209,12 +211,8 @@ async function flashImage(
     const device = await rebootToBootloader(path, devicePicker.selectedBauds, options, progress)
     state.question?.answer(false)
     if (device === 'declined') return 'ended'
-    if (device === 'other') {
-      progress.flashingMessage(t('firmwareFlasherOtherBoard'), 'INVALID')
-      return 'failed'
-    }
-    if (!device || device === 'silent') {
-      const text = device ? 'firmwareFlasherNoAnswer' : 'stm32RebootingToBootloaderFailed'
+    if (!device || typeof device === 'string') {
+      const text = device ? obstacles[device] : 'stm32RebootingToBootloaderFailed'
       writeAppLog(t('stm32RebootingToBootloaderFailed'))
       progress.flashingMessage(t(text), 'INVALID')
       return 'failed'
@@ -294,32 +292,35 @@ async function requestDfuPermission(state: FlasherState) {
 
 /** Has a board in DFU mode start the firmware that it holds. */
 export async function handleExitDfu(state: FlasherState): Promise<void> {
-  const result = state.lastFlashResult
   await run(state, async (progress) => {
     progress.flashingMessage(t('firmwareFlasherExitDfu'), 'NEUTRAL')
     const device = await dfuProtocol.requestPermission()
     if (!device) return 'ended'
-    const outcome = await dfuFlasher.exitDfu(device, progress)
     // A device that stays where it is can be seen to do so.
-    return outcome === 'failed' ? 'ended' : outcome
+    if ((await dfuFlasher.exitDfu(device, progress)) === 'failed') return 'ended'
+    // As long as the run goes on, its departure takes no firmware along.
+    for (let waited = 0; waited < 2000 && DeviceHandler.findDevice(device.path); waited += 50) {
+      await pause(50)
+    }
+    return 'success'
   })
-  // What was flashed before is still there, and its settings can be given back.
-  state.lastFlashResult ??= result
 }
 
 /** A device in DFU mode has been plugged in and selected. */
 export function onDeviceAdded(state: FlasherState): void {
-  if (state.flashOnConnect && !state.isRunning) void flashFirmware(state, { onConnect: true })
+  if (state.flashOnConnect && state.firmware) void flashFirmware(state, { onConnect: true })
 }
 
 /**
  * The selected device is gone, and the firmware with it: the next board may be another one. After a
- * failure the pilot wants to flash the same again, and with "flash on connect" whatever comes.
+ * failure the pilot wants to flash the same again, and with "flash on connect" whatever comes. What is
+ * being built is for the board that he has chosen.
  */
 export function onDeviceRemoved(state: FlasherState, path: string): void {
-  const isNeeded = state.lastOutcome !== null && state.lastOutcome !== 'success'
-  const isBusy = useConnectionStore().flashingInProgress
-  if (!path.startsWith('usb') || isBusy || isNeeded || state.flashOnConnect) return
+  const hasFailed = state.lastOutcome !== null && state.lastOutcome !== 'success'
+  const isNeeded = hasFailed || state.flashOnConnect || state.cloudBuild.isAwaited
+  const isExpected = useConnectionStore().flashingInProgress
+  if (!path.startsWith('usb') || isExpected || isNeeded) return
   clearBufferedFirmware(state)
-  flashingMessage(state, t('firmwareFlasherLoadFirmwareFile'), 'NEUTRAL')
+  state.message = { text: t('firmwareFlasherLoadFirmwareFile'), type: 'NEUTRAL' }
 }

@@ -10,8 +10,8 @@ import { saveFile } from '@/shell/files/saveFile'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { buildRequest, hasOptions } from './buildOptions'
-import { createCloudBuild, requestCloudBuild } from './cloudBuild'
-import { flashingMessage } from './flasherState'
+import { abandonBuild, createCloudBuild, requestCloudBuild } from './cloudBuild'
+import { isBusy } from './flasherState'
 import type { FlasherState } from './flasherState'
 
 /** How firmware comes into the flasher, from a file or from the build service. */
@@ -73,7 +73,7 @@ export function processFile(
       damaged: t('firmwareFlasherHexCorrupted'),
       'unknown type': t('firmwareFlasherInvalidFileFormat'),
     }[firmware]
-    flashingMessage(state, text, 'INVALID')
+    state.message = { text, type: 'INVALID' }
     return false
   }
   state.firmware = markRaw({ ...firmware, target })
@@ -88,7 +88,7 @@ function showLoadedFirmware(state: FlasherState) {
   const { name: filename, size: bytes, target } = firmware
   state.lastFlashResult = null
   const text = target ? 'firmwareFlasherFirmwareOnlineLoaded' : 'firmwareFlasherFirmwareLocalLoaded'
-  flashingMessage(state, t(text, { filename, bytes: bytes.toLocaleString() }), 'NEUTRAL')
+  state.message = { text: t(text, { filename, bytes: bytes.toLocaleString() }), type: 'NEUTRAL' }
   state.activeFlasherStep = 'flash'
   withAnalytics((client) =>
     client.sendEvent(EVENT_CATEGORIES.FLASHING, 'FirmwareLoaded', {
@@ -101,26 +101,32 @@ function showLoadedFirmware(state: FlasherState) {
   )
 }
 
-/** A configuration on its own waits for the firmware that it goes into. */
-function loadLocalConfig(state: FlasherState, name: string, text: string): void {
-  clearBufferedFirmware(state)
+/** A configuration on its own waits for the firmware that it goes into, which may be on its way. */
+function loadLocalConfig(
+  state: FlasherState,
+  name: string,
+  text: string,
+  isForBuild: boolean,
+): void {
+  if (isForBuild) clearBoardConfig(state)
+  else clearBufferedFirmware(state)
   const lines = sanitizeConfigText(text)
   if (!lines) {
-    flashingMessage(state, t('firmwareFlasherConfigCorrupted'), 'INVALID')
+    state.message = { text: t('firmwareFlasherConfigCorrupted'), type: 'INVALID' }
     writeAppLog(i18n.getMessage('firmwareFlasherConfigCorruptedLogMessage'))
     return
   }
   setBoardConfig(state, lines, name)
-  flashingMessage(state, t('firmwareFlasherLoadedConfig'), 'NEUTRAL')
+  if (isForBuild) state.activeFlasherStep = 'flash'
+  else state.message = { text: t('firmwareFlasherLoadedConfig'), type: 'NEUTRAL' }
 }
 
 /** Nothing is built from options that are not there: without a radio protocol, nobody flies. */
 export const canLoadOnline = (state: FlasherState) =>
   state.targetDetail !== null &&
   (!hasOptions(state) || state.build.lists === 'loaded') &&
-  !state.isLoading &&
-  !state.isRunning &&
-  !state.restoreInProgress
+  !state.cloudBuild.isAwaited &&
+  !isBusy(state)
 
 /** Whoever forgets the OSD finds out in his goggles, on the field. */
 async function confirmOsdProtocol(state: FlasherState): Promise<boolean> {
@@ -142,27 +148,27 @@ export async function handleLoadRemoteFile(state: FlasherState): Promise<void> {
   const { targetDetail } = state
   // A board may have been plugged in and flashed during the question.
   if (!canLoadOnline(state) || !targetDetail) return
-  state.isLoading = true
   state.firmware = null
   state.activeFlasherStep = 'flash'
-  flashingMessage(state, t('firmwareFlasherButtonDownloading'), 'NEUTRAL')
+  state.message = { text: t('firmwareFlasherButtonDownloading'), type: 'NEUTRAL' }
   state.cloudBuild = createCloudBuild(targetDetail)
   const { build, cloudBuild } = state
   try {
     const request = buildRequest(build, targetDetail)
     const built = await requestCloudBuild(cloudBuild, targetDetail, request)
-    if (cloudBuild.isAbandoned) return
+    if (!cloudBuild.isAwaited) return
     if ('data' in built) processFile(state, built.data, built.file, built.target)
-    else flashingMessage(state, built.text, built.type)
+    else state.message = built
   } finally {
-    state.isLoading = false
+    cloudBuild.isAwaited = false
   }
 }
 
 /** Has the pilot choose a firmware file, or a configuration for the firmware he loads next. */
 export async function handleLoadFile(state: FlasherState): Promise<void> {
-  if (state.isLoading || state.isRunning) return
+  if (isBusy(state)) return
   state.isLoading = true
+  const isForBuild = state.cloudBuild.isAwaited
   try {
     const types = firmwareTypes.map((type) => `.${type}`)
     const description = t('fileSystemPickerFirmwareFiles')
@@ -171,16 +177,19 @@ export async function handleLoadFile(state: FlasherState): Promise<void> {
     const { name } = file
     const type = fileExtension(name)
     if (!firmwareTypes.includes(type)) {
-      loadLocalConfig(state, name, await fileAccess.readFile(file))
-    } else if (type === 'hex') {
-      processFile(state, await fileAccess.readFile(file), name)
-    } else {
-      const blob = await fileAccess.readFileAsBlob(file)
-      processFile(state, new Uint8Array(await blob.arrayBuffer()), name)
+      return loadLocalConfig(state, name, await fileAccess.readFile(file), isForBuild)
     }
+    const data =
+      type === 'hex'
+        ? await fileAccess.readFile(file)
+        : new Uint8Array(await (await fileAccess.readFileAsBlob(file)).arrayBuffer())
+    if (!processFile(state, data, name)) return
+    // What is being built must not take its place later.
+    abandonBuild(state.cloudBuild)
+    state.cloudBuild = createCloudBuild()
   } catch (error) {
     console.error('Error reading file:', error)
-    flashingMessage(state, t('firmwareFlasherFileNotRead'), 'INVALID')
+    state.message = { text: t('firmwareFlasherFileNotRead'), type: 'INVALID' }
   } finally {
     state.isLoading = false
   }

@@ -1,5 +1,6 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
 import type { DeviceDescription } from '@/connection/deviceHandler'
+import { valuesOf } from '@/flasher/backup'
 import { readNumberOf } from '@/flasher/boardDetector'
 import { restore } from '@/flasher/restore'
 import { confirmDevice } from '@/msp/session/otherWindows'
@@ -19,7 +20,10 @@ export const canRestore = (state: FlasherState) =>
   !state.restoreInProgress &&
   state.backup !== null
 
-/** Waits for the board that settings are from: it may still restart, and others of its make may be there, too. */
+/**
+ * Waits for the board that settings are from: it may still restart, and others of its make may be there, too.
+ * Those that were there beside it are left alone: somebody may work with them.
+ */
 async function findOwner(
   board: DeviceDescription,
   baudRate: number,
@@ -27,11 +31,12 @@ async function findOwner(
 ): Promise<string | undefined> {
   let strangers: string[] = []
   for (const start = Date.now(); Date.now() - start < longestRestart; await pause(500)) {
-    const devices = DeviceHandler.findLikeDevices(board)
+    const alike = DeviceHandler.findLikeDevices(board)
+    const devices = alike.filter(({ path }) => !board.others.includes(path))
     // Where one was unplugged, the right one may come.
     strangers = strangers.filter((path) => devices.some((device) => device.path === path))
     if (!board.deviceIdentifier) {
-      const [only, another] = devices.filter(({ path }) => !board.others.includes(path))
+      const [only, another] = devices
       if (only) return another ? undefined : only.path
     } else {
       for (const { path } of devices.filter(({ path }) => !strangers.includes(path))) {
@@ -50,7 +55,7 @@ export async function handleRestoreBackup(state: FlasherState): Promise<void> {
   const { backup } = state
   if (!backup) return void openInfo(t('warningTitle'), t('firmwareFlasherNoBackupAvailable'))
   const title = t('firmwareFlasherRestoreBackupTitle')
-  const question = i18n.getMessage('firmwareFlasherRestoreBackupConfirm', { file: backup.file })
+  const question = i18n.getMessage('firmwareFlasherRestoreBackupConfirm', valuesOf(backup))
   if (!(await showYesNo(title, question))) return
   if (!(await confirmDevice(backup.board.path, backup.board))) return
 
@@ -76,7 +81,7 @@ export async function handleRestoreBackup(state: FlasherState): Promise<void> {
   } catch (error) {
     const text = i18n.getMessage('firmwareFlasherRestoreBackupFailed', errorText(error))
     writeAppLog(text)
-    const byHand = i18n.getMessage('firmwareFlasherBackupKept', { file: backup.file })
+    const byHand = i18n.getMessage('firmwareFlasherBackupKept', valuesOf(backup))
     openInfo(t('warningTitle'), `${text}<br /><br />${byHand}`)
   } finally {
     wait.close()

@@ -21,7 +21,7 @@ import { setConfig } from '@/shell/settings'
 import { handleDetectBoard } from './chooseBoard'
 import { createFlasherState } from './flasherState'
 import type { FlasherState } from './flasherState'
-import { flashFirmware } from './flashing'
+import { flashFirmware, handleExitDfu } from './flashing'
 import { processFile } from './loadFirmware'
 import { canRestore, handleRestoreBackup } from './restoreBackup'
 
@@ -181,6 +181,18 @@ it('gives back what the craft had before the first flash, however many it takes'
   expect(await settingOf(board)).toEqual([owl])
 })
 
+it('has nothing for a second craft, whatever left DFU mode before it was flashed', async () => {
+  port.board = await make(0, owl)
+  flashWith('success')
+  await flashFirmware(state)
+  vi.spyOn(dfuProtocol, 'requestPermission').mockResolvedValue(undefined)
+  await handleExitDfu(state)
+  expect(canRestore(state)).toBe(true)
+  DeviceHandler.devicePicker.selectedDevice = 'usb_A'
+  await flashFirmware(state)
+  expect(canRestore(state)).toBe(false)
+})
+
 it('takes two boards without numbers for two', async () => {
   port.board = await make(0, owl)
   const other = await make(0, robin)
@@ -217,13 +229,21 @@ it.each([
   expect(Date.now() - begin).toBeLessThan(5000)
 })
 
-it('names the boot button, and soon, when a craft does not answer', async () => {
+it.each([
+  { what: 'does not answer', text: 'firmwareFlasherNoAnswer' },
+  { what: 'has its port held by another program', text: 'firmwareFlasherPortNotOpened' },
+])('says soon what to do when a craft $what', async ({ text }) => {
   const board = (port.board = await make(1, owl))
   board.receive = () => {}
+  if (text !== 'firmwareFlasherNoAnswer') vi.spyOn(port, 'connect').mockResolvedValue(false)
   const begin = Date.now()
-  await flashFirmware(state)
-  expect(state.lastFlashResult?.text).toBe('firmwareFlasherNoAnswer')
-  expect(Date.now() - begin).toBeLessThan(12_000)
+  for (const backupOnFlash of [1, 0]) {
+    setConfig({ backupOnFlash })
+    await flashFirmware(state)
+    expect(state.lastFlashResult?.text).toBe(text)
+  }
+  setConfig({ backupOnFlash: 1 })
+  expect(Date.now() - begin).toBeLessThan(24_000)
 })
 
 it('gives settings back after a flash that took two attempts', async () => {
@@ -259,17 +279,37 @@ it('finds the craft that settings are from among others of its make', async () =
   DeviceHandler.currentSerialPorts = ['serial_0', 'serial_1'].map(portOf)
   await flashFirmware(state)
 
-  const boards: Record<string, Board> = { serial_1: await make(2, robin), serial_2: board }
+  const boards: Record<string, Board> = {
+    serial_1: await make(2, robin),
+    serial_2: await make(3, robin),
+    serial_3: board,
+  }
   const connect = port.connect.bind(port)
-  vi.spyOn(port, 'connect').mockImplementation((path = '') => {
+  const opened = vi.spyOn(port, 'connect').mockImplementation((path = '') => {
     port.board = boards[path]
     return connect()
   })
-  DeviceHandler.currentSerialPorts = [portOf('serial_1')]
-  setTimeout(() => DeviceHandler.currentSerialPorts.push(portOf('serial_2')), 12_000)
+  DeviceHandler.currentSerialPorts = ['serial_1', 'serial_2'].map(portOf)
+  setTimeout(() => DeviceHandler.currentSerialPorts.push(portOf('serial_3')), 12_000)
   await handleRestoreBackup(state)
   expect(await settingOf(board)).toEqual([owl])
-  expect(boards.serial_1?.commands).toEqual([])
+  expect(boards.serial_2?.commands).toEqual([])
+  // Somebody may work with the one that was there before.
+  expect(opened.mock.calls.flat()).not.toContain('serial_1')
+})
+
+it.each([
+  { what: 'finds a craft', number: 1, settings: [owl] },
+  { what: 'does not look for a craft without a number', number: 0, settings: [] },
+])('$what in the place of another that has gone since', async ({ number, settings }) => {
+  const board = (port.board = await make(number, owl))
+  flashWith('success')
+  DeviceHandler.currentSerialPorts = ['serial_0', 'serial_1'].map(portOf)
+  await flashFirmware(state)
+  DeviceHandler.currentSerialPorts = []
+  DeviceHandler.currentSerialPorts = [portOf('serial_1')]
+  await handleRestoreBackup(state)
+  expect(await settingOf(board)).toEqual(settings)
 })
 
 it('finds it where another one was plugged in before', async () => {

@@ -1,5 +1,5 @@
 import { addresses } from '@/shell/addresses'
-import { getConfig, setConfig } from '@/shell/settings'
+import { getConfig, removeConfig, setConfig } from '@/shell/settings'
 
 /** Where presets come from: a folder of the web, or a page of a repository on GitHub. */
 export interface PresetSource {
@@ -56,8 +56,7 @@ export function normalizePresetSources(stored: unknown): PresetSource[] {
       }))
     : []
   // The first is always the official one, whatever was stored there.
-  const others = own.slice(1)
-  return [officialPresetSource(), ...(others.length > 0 ? others : [backupPresetSource()])]
+  return [officialPresetSource(), ...(own.length > 0 ? own.slice(1) : [backupPresetSource()])]
 }
 
 export function normalizeActiveSourceIndexes(stored: unknown, length: number): number[] {
@@ -73,6 +72,12 @@ export function normalizeActiveSourceIds(
 ): string[] {
   const known = ids.filter((id) => sources.some((source) => source.id === id))
   return known.length > 0 ? known : sources.slice(0, 1).map(({ id }) => id)
+}
+
+/** Brings the backup source back that a pilot has deleted, unless he has another one. */
+export function restoreBackupSource(): void {
+  const { PresetSources: stored } = getConfig('PresetSources')
+  if (Array.isArray(stored) && stored.length === 1) removeConfig('PresetSources')
 }
 
 export function readSources() {

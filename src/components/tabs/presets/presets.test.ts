@@ -6,7 +6,7 @@ import { addFavorite, loadFavorites, type FavoritePreset } from './favoritePrese
 import { settings } from '../../../../test/services/presets'
 import { isVersionFor } from './presetListing'
 import { chooseOptions, PresetParser } from './presetParser'
-import { normalizeActiveSourceIndexes, normalizePresetSources, readSources } from './presetSources'
+import { normalizeActiveSourceIndexes, readSources } from './presetSources'
 import { PresetsRepository, rootsOf } from './presetsRepository'
 import { usePresetsStore } from './presetsStore'
 
@@ -21,13 +21,31 @@ test.each([
   expect(isVersionFor(version, board)).toBe(suits)
 })
 
+const idsOf = (sources: { id: string }[]) =>
+  sources.map(({ id }) => id.replace(/presets-|-source/g, ''))
+
 test.each([
   ['nothing', undefined, ['official', 'backup']],
+  ['an empty list', [], ['official', 'backup']],
   ['another one in the first place', [{ id: 'x', name: 'Own' }], ['official', 'backup']],
   ['one beside the official', [{ id: 'o' }, { id: 'x', name: 'Own' }], ['official', 'x']],
 ])('where %s is stored, the official source comes first', (_, stored, expected) => {
-  const ids = normalizePresetSources(stored).map(({ id }) => id.replace(/presets-|-source/g, ''))
-  expect(ids).toEqual(expected)
+  setConfig({ PresetSources: stored })
+  const presets = usePresetsStore(createPinia())
+  presets.initialize()
+  expect(idsOf(presets.sources)).toEqual(expected)
+})
+
+test('the backup source, once deleted, comes back with the next visit, not with the next click', () => {
+  setConfig({ PresetSources: undefined })
+  const presets = usePresetsStore(createPinia())
+  presets.initialize()
+  presets.deleteSource('presets-backup-source')
+  presets.setSourceActive('presets-official-source', true)
+  expect(idsOf(presets.sources)).toEqual(['official'])
+  presets.initialize()
+  presets.setSourceActive('presets-backup-source', true)
+  expect(presets.activeSourceIds).toContain('presets-backup-source')
 })
 
 test('a stored choice of sources that are gone gives the official one', () => {

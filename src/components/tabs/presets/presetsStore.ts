@@ -16,6 +16,7 @@ import {
   newPresetSourceId,
   normalizeActiveSourceIds,
   readSources,
+  restoreBackupSource,
   storeSources,
   type PresetSource,
   type SourceChanges,
@@ -152,6 +153,7 @@ export const usePresetsStore = defineStore('presets', () => {
     initialize() {
       favorites.value = loadFavorites()
       Object.assign(filters, noFilters())
+      restoreBackupSource()
       readAnew()
       backupWarningVisible.value = Boolean(
         getConfig('showPresetsWarningBackup', true).showPresetsWarningBackup,

@@ -2,6 +2,7 @@ import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { holdsHalfSave } from '@/msp/board/memory'
 import { MspCode } from '@/msp/protocol/codes'
+import { copyText } from '@/shell/copyText'
 import { saveFile } from '@/shell/files/saveFile'
 import { i18n, t } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
@@ -208,10 +209,9 @@ export function useGuidedCalibration(surroundings: Surroundings) {
     const { flightControllerVersion } = board.config
     const { field } = result.value.place
     const commands = calibrationCommands(result.value, field, flightControllerVersion)
-    try {
-      await navigator.clipboard.writeText(commands.join('\n'))
+    if (await copyText(commands.join('\n'))) {
       writeAppLog(i18n.getMessage('magCalibrationFullCliCopied'))
-    } catch {
+    } else {
       writeAppLog(i18n.getMessage('magCalibrationFullCliCopyFailed'), { failure: true })
     }
   }

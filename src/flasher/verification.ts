@@ -1,7 +1,7 @@
-import type { HexBlock, ParsedHex } from '../hexImage'
 import { t } from '@/shell/i18n'
 import { notifyPilot } from '@/shell/notifications'
-import type { RunReport } from './flashRun'
+import type { FlashReport } from './flashReport'
+import type { HexBlock, ParsedHex } from './hexImage'
 
 const hex = (value: number) => `0x${value.toString(16)}`
 
@@ -24,7 +24,7 @@ export function finishVerification(
   logHead: string,
   { data }: ParsedHex,
   read: readonly Uint8Array[],
-  report: RunReport,
+  report: FlashReport,
 ): boolean {
   const isSame = data.every((block, i) => isEqual(logHead, block, read[i]))
   console.log(logHead, `Programming: ${isSame ? 'SUCCESSFUL' : 'FAILED'}`)
