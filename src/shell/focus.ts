@@ -7,7 +7,10 @@ export function menuButton(): HTMLElement | null {
 /** Gives the focus also to what has none by itself, without scrolling. */
 export function focusOn(place?: EventTarget | null) {
   if (!(place instanceof HTMLElement)) return
-  if (place.tabIndex < 0) place.tabIndex = -1
+  if (place.tabIndex < 0 && !place.hasAttribute('tabindex')) {
+    place.tabIndex = -1
+    place.addEventListener('blur', () => place.removeAttribute('tabindex'), { once: true })
+  }
   place.focus({ preventScroll: true })
 }
 

@@ -34,6 +34,8 @@ for (const { label } of virtualVersions) {
     const tabs = page.locator('nav').getByRole('listitem')
     await expect(tabs.filter({ hasText: 'Setup' })).toBeVisible()
     await expect(page.getByText('Battery voltage:')).toBeVisible()
+    await expect(page.getByText('Arming Allowed')).toBeVisible()
+    await expect(page.getByRole('button', { name: 'Activate Boot Loader' })).toBeDisabled()
     for (const name of await tabs.allTextContents()) {
       await tabs.getByText(name, { exact: true }).click()
       await expect(page.locator('#content > *')).toBeVisible()

@@ -137,31 +137,59 @@ test('an untouched waypoint keeps its altitude, whatever the units', async ({ pa
   await expect(items(page)).toContainText('123ft AMSL')
 })
 
-test('a comma becomes a decimal point, or is refused', async ({ page, services }) => {
+test('a comma marks decimals or thousands, or is refused', async ({ page, services }) => {
   void services
   await openPlan(page, plan({}))
   await press(page, 'Edit')
-  for (const [name, typed, value, isRefused] of [
-    ['Longitude', '8,5', '8.5', false],
-    ['Longitude', '.7', '.7', false],
-    ['Longitude', ',5', '.5', false],
-    // No longitude has thousands, but an altitude may.
-    ['Longitude', '-8,123', '-8.123', false],
-    ['Altitude', '1,300', '1.300', true],
-    ['Altitude', '1,300.5', '1.3005', true],
-    ['Altitude', '1300', '1300', false],
+  for (const [name, typed, value, refusal] of [
+    ['Longitude', '8,5', '8.5'],
+    ['Longitude', '.7', '0.7'],
+    ['Longitude', ',5', '0.5'],
+    ['Longitude', '-8,123', '-8.123'],
+    // An altitude has no decimals.
+    ['Altitude', '1.300', '1'],
+    ['Altitude', '60,000', '60.000', 'Enter 0 to 50000'],
+    ['Altitude', '1,300.5', '1.3005', 'without a comma'],
+    ['Altitude', '1,300', '1300'],
   ] as const) {
     const field = page.getByRole('spinbutton', { name })
     await field.press('Control+A')
     await field.pressSequentially(typed)
+    await expect(page.locator('[aria-invalid="true"]')).toHaveCount(refusal ? 1 : 0)
+    if (refusal) await expect(page.getByText(refusal)).toBeVisible()
+    await field.blur()
     expect([typed, await field.inputValue()]).toEqual([typed, value])
-    await expect(page.locator('[aria-invalid="true"]')).toHaveCount(isRefused ? 1 : 0)
   }
   // What a map gives in one piece is no number.
   await page.getByRole('spinbutton', { name: 'Latitude' }).press('Control+A')
   await page.keyboard.insertText('47.49, 19.04')
   await press(page, 'Apply')
   await expect(items(page)).toContainText('46.200000°, -8.123000°1300ft AMSL')
+})
+
+test('a plan from a newer version can be read, changed and flown', async ({
+  page,
+  makeBoard,
+  services,
+}) => {
+  void services
+  const board = await makeBoard()
+  await openTab(page, board, 'flight_plan', {
+    expertMode: true,
+    ...plan({ type: 'spiral' }, { type: 'hold', pattern: 'eight' }),
+  })
+  await press(page, 'Keep this one')
+  await expect(items(page)).toContainText(['400ft AMSL - 10kts - spiral', '(0 min, eight)'])
+  await page.getByRole('button', { name: 'Edit' }).first().click()
+  await page.getByRole('spinbutton', { name: 'Altitude' }).fill('500')
+  await press(page, 'Apply')
+  await expect(items(page).first()).toContainText('500ft AMSL - 10kts - spiral')
+  await press(page, 'Save')
+  await expect.poll(() => board.commands.at(-1)).toBe('save')
+  expect(board.commands.filter((line) => line.startsWith('waypoint insert'))).toEqual([
+    'waypoint insert 0 46.2000000 6.1500000 15240 514 FLYOVER 0 ORBIT',
+    'waypoint insert 1 46.2000000 6.1500000 12192 514 HOLD 0 ORBIT',
+  ])
 })
 
 test('the board keeps a plan, and gives it back', async ({ page, makeBoard, services }) => {

@@ -7,6 +7,8 @@ for (const api of ['1.45', '1.47']) {
     makeBoard,
   }) => {
     const board = await makeBoard({ api })
+    // Newer firmware may end the strip with more than two bytes.
+    if (api === '1.47') board.settings.live[48] = Uint8Array.of(...board.settings.read(48), 255)
     await openTab(page, board, 'led_strip')
     const plan = page.getByRole('listbox', { name: 'LED layout' })
     await page.getByRole('button', { name: 'Wiring' }).click()

@@ -1,6 +1,7 @@
 import { expect, logLines, openTab, test } from './boards'
 
-const [modeRanges, setModeRange, eepromWrite, servos, setServo] = [34, 35, 250, 120, 212]
+const [modeRanges, setModeRange, modeLinks] = [34, 35, 238]
+const [eepromWrite, servos, setServo] = [250, 120, 212]
 
 test('a switch is found for a new range, moves its marker and turns the mode on', async ({
   page,
@@ -55,6 +56,7 @@ test.describe('more conditions than the board has room for', () => {
   test('are not saved, and it says so', async ({ page, makeBoard }) => {
     const board = await makeBoard()
     board.settings.live[modeRanges] = board.settings.read(modeRanges).slice(0, 16)
+    board.settings.live[modeLinks] = Uint8Array.of(4, ...Array<number>(12).fill(0))
     await openTab(page, board, 'auxiliary')
     await page.getByRole('button', { name: 'Add range: HORIZON' }).click()
     await page.getByRole('button', { name: 'Save', exact: true }).click()
@@ -65,6 +67,42 @@ test.describe('more conditions than the board has room for', () => {
     expect(board.requests.filter(({ code }) => code === setModeRange)).toHaveLength(5)
     expect(board.requests.some(({ code }) => code === eepromWrite)).toBe(false)
   })
+})
+
+test('lists that newer firmware has changed stay as they are, and the tabs say so', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard({ api: '1.50' })
+  const { live } = board.settings
+  const lists = { Adjustments: [52, 10], Modes: [modeRanges, 4], Servos: [servos, 12] } as const
+  const [channelFallback, fallbackSize, setDeadTime] = [77, 3, 76]
+  for (const [code, size] of [...Object.values(lists), [channelFallback, fallbackSize]] as const) {
+    const bytes = [...(live[code] ?? [])]
+    live[code] = Uint8Array.from(
+      bytes.flatMap((byte, at) => (at % size === size - 1 ? [byte, 7] : [byte])),
+    )
+  }
+  const before = structuredClone(live)
+  await openTab(page, board, 'setup', { expertMode: true })
+  const notice = page.getByText('in a newer form')
+  const open = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  for (const name of Object.keys(lists)) {
+    await open('Setup')
+    await expect(notice).toHaveCount(0)
+    await open(name)
+    await expect(notice).toBeVisible()
+    await expect(page.getByRole('button', { name: 'Save', exact: true })).toBeDisabled()
+  }
+
+  await open('Failsafe')
+  await expect(notice).toBeVisible()
+  await page.getByRole('spinbutton', { name: 'Shortest valid pulse' }).fill('900')
+  await open('Save and Reboot')
+  await board.waitFor(setDeadTime)
+  await board.waitFor(eepromWrite)
+  for (const code of [...Object.values(lists).map(([list]) => list), channelFallback])
+    expect(board.settings.stored[code]).toEqual(before[code])
 })
 
 test('an adjustment is chosen, and goes into its slot', async ({ page, makeBoard }) => {

@@ -189,4 +189,6 @@ test('a setting is found by its name and brought into view', async ({ page }) =>
   await expect(search).toHaveCount(0)
   await page.waitForTimeout(100)
   await expect(row).toBeFocused()
+  await row.blur()
+  await expect(row).not.toHaveAttribute('tabindex')
 })

@@ -210,6 +210,12 @@ test.describe('of pictures and fonts', () => {
     await openLogo(await drawPicture(page, 288, 'image/png'))
     await expect(corner).toHaveAttribute('src', /x="7" y="3" width="1" height="1" fill="white"/)
     await expect(dialog.getByRole('combobox')).toHaveText('Your own font')
+
+    const hint = dialog.getByText('The logo is in the font now')
+    await expect(hint).toBeVisible()
+    await choose(page, 'Choose a font', 'Bold')
+    await expect(corner).toHaveAttribute('src', before ?? '')
+    await expect(hint).toBeHidden()
   })
 })
 

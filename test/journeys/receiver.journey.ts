@@ -70,6 +70,9 @@ test('only a phrase that was typed binds the receiver anew', async ({ page, make
   await save(page, board)
   expect(uid()).toEqual([...digest.subarray(0, 6)])
   expect((await logLines(page)).join()).not.toContain(secret)
+  await phrase.fill('x')
+  await phrase.fill(secret)
+  await expect(saveButton(page)).toBeDisabled()
 
   // This browser remembers it; emptied by hand, it binds the receiver to nothing, if that is meant.
   await page.getByRole('button', { name: 'Ports', exact: true }).click()

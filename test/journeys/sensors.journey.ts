@@ -110,6 +110,26 @@ test('live graphs are remembered, and end with the link', async ({ page, makeBoa
   await expect(mainButton(page)).toBeEnabled()
 })
 
+test('a barometer that comes later has no altimeter yet, and is not asked for it', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  const status = board.settings.read(150)
+  const [barometer, activeSensorsAt] = [2, 4]
+  status[activeSensorsAt] = (status[activeSensorsAt] ?? 0) & ~barometer
+  await openTab(page, board, 'sensors')
+  await board.waitFor(108)
+  status[activeSensorsAt] |= barometer
+  await page.waitForTimeout(1500)
+  await expect(page.locator('#altimeter')).toHaveCount(0)
+  expect(codesOf(board)).not.toContain(109)
+  await page.getByRole('button', { name: 'Setup', exact: true }).click()
+  await page.getByRole('button', { name: 'Sensors', exact: true }).click()
+  await board.waitFor(109)
+  await expect(page.locator('#altimeter')).toBeVisible()
+})
+
 const compass = {
   mounting: eulerToMatrix(0, 0, 0),
   hardIron: { x: 100, y: -50, z: 20 },

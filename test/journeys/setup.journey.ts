@@ -48,6 +48,14 @@ test('shows no readings before the board has told them', async ({ page, makeBoar
   await expect(value(page, 'Battery voltage:')).toBeVisible()
 })
 
+test('a board that tells nothing of its battery shows the rest', async ({ page, makeBoard }) => {
+  const board = await makeBoard({ faults: { unsupported: { codes: [110] } } })
+  await startApp(page, {}, `?connect=${board.url}`)
+  await expect(value(page, 'CPU Load:')).toHaveText(/^\d+ %$/)
+  await expect(value(page, 'CPU Load:').locator('bdi')).toBeVisible()
+  await expect(page.getByText('0.00 V')).toBeHidden()
+})
+
 test('a link that breaks while the tab loads leaves nothing behind', async ({
   page,
   makeBoard,

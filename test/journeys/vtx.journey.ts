@@ -128,3 +128,16 @@ test('a frequency is there to begin with, also after the table went through a fi
   const config = Buffer.from(board.settings.stored[88] ?? [])
   expect([config[1], config[2], config.readUInt16LE(5)]).toEqual([0, 0, 5732])
 })
+
+test('firmware without VTX control says so, and is sent nothing', async ({ page, makeBoard }) => {
+  const board = await makeBoard({
+    api: '1.44',
+    faults: { unsupported: { codes: [88, 89, 137, 138] } },
+  })
+  await openTab(page, board, 'vtx')
+  await expect(page.getByText('was built without VTX control')).toBeVisible()
+  for (const name of ['Save', 'Load from File']) {
+    await expect(page.getByRole('button', { name, exact: true })).toBeDisabled()
+  }
+  await expect(page.getByRole('spinbutton')).toHaveCount(0)
+})

@@ -55,11 +55,14 @@ test('switching a feature off and on again gives the same mask, whatever its hig
 })
 
 test('what the pilot switched is reported when it is saved, once', () => {
-  const features = new FeatureSet({ apiVersion: '1.46.0', buildOptions: [] })
-  features.enable('OSD')
-  features.updateData({ name: 'GPS', checked: true })
-  features.updateData({ name: 'GPS', checked: false })
-  expect([features.getMask(), features.getMask()]).toEqual([0x40000, 0x40000])
+  const edited = new FeatureSet({ apiVersion: '1.46.0', buildOptions: [] })
+  edited.enable('OSD')
+  edited.updateData({ name: 'GPS', checked: true })
+  edited.updateData({ name: 'GPS', checked: false })
+  // What is edited during a save is not a part of it.
+  const saved = edited.copy()
+  edited.updateData({ name: '3D', checked: true })
+  expect([saved.getMask(), saved.getMask()]).toEqual([0x40000, 0x40000])
   expect(sendChangeEvents.mock.calls).toEqual([['FlightController', { FeatureGPS: 'Off' }]])
 })
 

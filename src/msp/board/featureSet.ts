@@ -85,7 +85,7 @@ export class FeatureSet {
   /** For a tab to edit, while everybody else goes by what the board has. */
   copy(): FeatureSet {
     const copy: FeatureSet = Object.create(FeatureSet.prototype)
-    return Object.assign(copy, this, { changes: {} })
+    return Object.assign(copy, this, { changes: { ...this.changes } })
   }
 
   /** Two sets of one board differ in what is on. */

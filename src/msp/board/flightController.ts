@@ -5,6 +5,7 @@ import { bitCheck } from './bits'
 import { BUILD_OPTION_CODES, SERIAL_RX_BUILD_OPTIONS } from './buildOptions'
 import { FILTER_TYPE_FLAGS, TARGET_CAPABILITIES_FLAGS } from './firmwareTables'
 import { createBoardState } from './state'
+import type { SlotList } from './state'
 import { API_VERSION_1_45, API_VERSION_1_46, API_VERSION_1_47 } from './versions'
 
 /** One reason why the board may refuse to arm; its place in the list is its bit. */
@@ -26,6 +27,7 @@ export const useFlightControllerStore = defineStore('flightController', () => {
   const armingFlags = ref<ArmingFlag[]>([])
   /** The messages by which it tells nothing. */
   const refusedToTell = reactive(new Set<string>())
+  const unreadable = reactive(new Set<SlotList>())
 
   const apiVersion = computed(() => state.config.apiVersion)
   const isApiVersionSupported = (version: string) => isAtLeast(state.config.apiVersion, version)
@@ -64,6 +66,7 @@ export const useFlightControllerStore = defineStore('flightController', () => {
     resetState() {
       Object.assign(state, createBoardState(), { ledConfigValues: state.ledConfigValues })
       refusedToTell.clear()
+      unreadable.clear()
     },
 
     /**
@@ -73,6 +76,13 @@ export const useFlightControllerStore = defineStore('flightController', () => {
     tells: (code: number, argument?: number) => !refusedToTell.has(`${code}/${argument}`),
     noteTold(code: number, isTold: boolean, argument?: number) {
       refusedToTell[isTold ? 'delete' : 'add'](`${code}/${argument}`)
+    },
+
+    /** Newer firmware may keep a list in a form that only newer applications know. It is empty then. */
+    isReadable: (list: SlotList) => !unreadable.has(list),
+    noteSlots(list: SlotList, isReadable: boolean) {
+      unreadable[isReadable ? 'delete' : 'add'](list)
+      if (!isReadable) state[list].length = 0
     },
 
     apiVersion,

@@ -15,7 +15,7 @@ import {
   uint8,
 } from './kinds'
 import type { Kind } from './kinds'
-import { group, inOrder, oneByOne, record, reserved, whole } from './layout'
+import { group, inOrder, oneByOne, record, reserved, slots, whole } from './layout'
 import type { Message } from './layout'
 import type { CurrentMeterConfig, Servo, VoltageMeterConfig } from '../board/state/configuration'
 import { API_VERSION_1_46, API_VERSION_1_47, API_VERSION_1_49 } from '../board/versions'
@@ -64,7 +64,6 @@ const servo = record<Servo>([
   [forwardedChannel, 'indexOfChannelToForward'],
   [uint32, 'reversedInputSources'],
 ])
-const servoLength = 12
 
 /** A mask that did not arrive whole would read as "everything off", and be saved as that. */
 function readMask(view: MspDataView, use: (mask: number) => void) {
@@ -145,10 +144,7 @@ export const boardMessages: Message[] = [
   {
     reply: MspCode.MSP_SERVO_CONFIGURATIONS,
     requestEach: MspCode.MSP_SET_SERVO_CONFIGURATION,
-    read(view, board) {
-      const isWhole = view.byteLength % servoLength === 0
-      board.servoConfig = isWhole ? rest(servo).read(view, board.apiVersion) : []
-    },
+    ...slots('servoConfig', rest(servo)),
     payloads: oneByOne(({ servoConfig }) => servoConfig, servo),
   },
   {

@@ -72,12 +72,14 @@ export const sequence = <Value>(...kinds: Kind<Value>[]): Kind<Value[]> => ({
 export const times = <Value>(count: number, kind: Kind<Value>) =>
   sequence(...Array<Kind<Value>>(count).fill(kind))
 
-/** A list that fills the payload but for its last bytes. A last element that is cut off counts. */
+/** A list that fills the payload but for its last bytes. What is left over is no element. */
 export const rest = <Value>(kind: Kind<Value>, bytesAfter = 0): Kind<Value[]> => ({
   read(view, apiVersion) {
     const values: Value[] = []
-    while (view.remaining() > bytesAfter && !view.exhausted) {
-      values.push(kind.read(view, apiVersion))
+    while (view.remaining() > bytesAfter) {
+      const value = kind.read(view, apiVersion)
+      if (view.exhausted || view.remaining() < bytesAfter) break
+      values.push(value)
     }
     return values
   },

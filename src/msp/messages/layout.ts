@@ -4,7 +4,7 @@ import { MspBuffer } from '../protocol/buffer'
 import type { MspDataView } from '../protocol/dataView'
 import type { FlightController } from '../board/flightController'
 import type { Kind } from './kinds'
-import type { BoardState } from '../board/state'
+import type { BoardState, SlotList } from '../board/state'
 
 /** A stretch of a payload: the same lines read it into the board's state and write it from there. */
 export interface Layout {
@@ -131,6 +131,25 @@ export const group = <Name extends keyof BoardState>(name: Name, rows: Row<Board
 /** A group that is one value, mostly a list. */
 export const whole = <Name extends keyof BoardState>(name: Name, kind: Kind<BoardState[Name]>) =>
   fieldsOf((board) => board, [[kind, name] as Row<BoardState>])
+
+/**
+ * A list of settings. Newer firmware may have longer elements: they leave a rest, or their values make no
+ * sense, and nothing of them is taken.
+ */
+export function slots<Name extends SlotList>(
+  name: Name,
+  kind: Kind<BoardState[Name]>,
+  makesSense: (list: BoardState[Name]) => boolean = () => true,
+): Layout {
+  const list = whole(name, kind)
+  return {
+    ...list,
+    read(view, board) {
+      list.read(view, board)
+      board.noteSlots(name, !view.exhausted && makesSense(board[name]))
+    },
+  }
+}
 
 /** The payloads of a list that goes back element by element, each behind its place in the list. */
 export const oneByOne =

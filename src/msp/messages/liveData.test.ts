@@ -60,24 +60,19 @@ checkRows([
   },
   {
     reply: 'MSP_VOLTAGE_METERS',
-    bytes: '0a 7d 14',
+    bytes: '0a 7d 14 7c',
     state: {
       voltageMeters: [
         { id: 10, voltage: 12.5 },
-        { id: 20, voltage: 0 },
+        { id: 20, voltage: 12.4 },
       ],
     },
   },
-  // Two bytes of a second meter make one more, not two.
+  // Two bytes make no second meter.
   {
     reply: 'MSP_CURRENT_METERS',
     bytes: '0a e803 dc05 14 05',
-    state: {
-      currentMeters: [
-        { id: 10, mAhDrawn: 1000, amperage: 1.5 },
-        { id: 20, mAhDrawn: null as unknown as number, amperage: 0 },
-      ],
-    },
+    state: { currentMeters: [{ id: 10, mAhDrawn: 1000, amperage: 1.5 }] },
   },
 
   {

@@ -67,10 +67,11 @@ checkRows([
     request: 'MSP_SET_LED_STRIP_CONFIG',
     sent: ['00 35104050', '01 350a0000'],
   },
+  // Newer firmware may end it with more.
   {
     reply: 'MSP_LED_STRIP_CONFIG',
     api: ['1.46.0', '1.49.0'],
-    bytes: '35103804 0102',
+    bytes: '35103804 010203',
     state: { ledStrip: [{ x: 3, y: 5, functions: ['c', 't'], color: 0, directions: ['n'] }] },
     request: 'MSP_SET_LED_STRIP_CONFIG',
     sent: ['00 35103804'],

@@ -13,7 +13,7 @@ import {
   uint8,
 } from './kinds'
 import type { Kind } from './kinds'
-import { afterwards, group, inOrder, oneByOne, record, whole } from './layout'
+import { afterwards, group, inOrder, oneByOne, record, slots, whole } from './layout'
 import type { Message } from './layout'
 import {
   decodeLedStripWord,
@@ -137,12 +137,12 @@ export const peripheralMessages: Message[] = [
   {
     reply: MspCode.MSP_LED_COLORS,
     request: MspCode.MSP_SET_LED_COLORS,
-    ...whole('ledColors', rest(ledColor)),
+    ...slots('ledColors', rest(ledColor), (colors) => colors.every(({ h }) => h <= 360)),
   },
   {
     reply: MspCode.MSP_LED_STRIP_MODECOLOR,
     requestEach: MspCode.MSP_SET_LED_STRIP_MODECOLOR,
-    ...whole('ledModeColors', rest(ledModeColor)),
+    ...slots('ledModeColors', rest(ledModeColor)),
     payloads: oneByOne(({ ledModeColors }) => ledModeColors, ledModeColor, { numbered: false }),
   },
   {

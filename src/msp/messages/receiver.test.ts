@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import type { SlotList } from '../board/state'
+import type { MspCodeName } from '../protocol/codes'
 import { checkRows, connectedBoard, receive, requests } from './roundTrip'
 
 const rxConfig = {
@@ -125,7 +127,7 @@ checkRows([
   {
     reply: 'MSP_ADJUSTMENT_RANGES',
     api: ['1.44.0', '1.47.0'],
-    bytes: '01 02 00 30 0c 03  04 05',
+    bytes: '01 02 00 30 0c 03',
     state: {
       adjustmentRanges: [
         {
@@ -137,12 +139,10 @@ checkRows([
           adjustmentCenter: 0,
           adjustmentScale: 0,
         },
-        // Cut off, and still there.
-        { slotIndex: 4, auxChannelIndex: 5, range: { start: 900, end: 900 } },
       ],
     },
     request: 'MSP_SET_ADJUSTMENT_RANGE',
-    sent: ['00 01 02 00 30 0c 03', '01 04 05 00 00 00 00'],
+    sent: ['00 01 02 00 30 0c 03'],
   },
   {
     reply: 'MSP_ADJUSTMENT_RANGES',
@@ -251,6 +251,33 @@ checkRows([
     request: 'MSP_SET_GPS_RESCUE',
   },
 ])
+
+test.each<[SlotList, ...[reply: MspCodeName, known: string, bytes: string][]]>([
+  ['servoConfig', ['MSP_SERVO_CONFIGURATIONS', '00'.repeat(24), '00'.repeat(26)]],
+  ['adjustmentRanges', ['MSP_ADJUSTMENT_RANGES', '00'.repeat(20), '00'.repeat(22)]],
+  ['ledColors', ['MSP_LED_COLORS', '0000ffff'.repeat(2), '0000ffff00'.repeat(2)]],
+  ['ledModeColors', ['MSP_LED_STRIP_MODECOLOR', '000003 000104', '00000300 00010400']],
+  ['rxFailConfig', ['MSP_RXFAIL_CONFIG', '01dc05'.repeat(2), '01dc05'.repeat(2) + 'ff']],
+  // These divide evenly.
+  ['rxFailConfig', ['MSP_RXFAIL_CONFIG', '01dc05'.repeat(3), '01dc0500'.repeat(3)]],
+  ['ledColors', ['MSP_LED_COLORS', '0000ffff'.repeat(4), '0000ffff00'.repeat(4)]],
+  [
+    'modeRanges',
+    ['MSP_MODE_RANGES', '00002030'.repeat(4), '0000203000'.repeat(4)],
+    ['MSP_MODE_RANGES_EXTRA', `04${'000000'.repeat(4)}`, `04${'000000'.repeat(4)}`],
+  ],
+  [
+    'modeRanges',
+    ['MSP_MODE_RANGES', '00002030'.repeat(4), '00002030'.repeat(4)],
+    ['MSP_MODE_RANGES_EXTRA', `04${'000000'.repeat(4)}`, `04${'00000000'.repeat(4)}`],
+  ],
+])('takes nothing of %s when its elements have grown', (name, ...replies) => {
+  const board = connectedBoard('1.50.0')
+  for (const [reply, known] of replies) receive(reply, known)
+  expect([board.isReadable(name), board[name].length > 1]).toEqual([true, true])
+  for (const [reply, , bytes] of replies) receive(reply, bytes)
+  expect([board.isReadable(name), board[name]]).toEqual([false, []])
+})
 
 test('a mode goes back as one, though it came in two replies', () => {
   const board = connectedBoard('1.48.0')

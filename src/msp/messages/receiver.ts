@@ -2,7 +2,7 @@ import { MspBuffer } from '../protocol/buffer'
 import { MspCode } from '../protocol/codes'
 import { counted, readOnly, rest, times, uint16, uint32, uint8 } from './kinds'
 import type { Kind } from './kinds'
-import { group, oneByOne, record, whole } from './layout'
+import { group, oneByOne, record, slots, whole } from './layout'
 import type { Message } from './layout'
 import {
   BAUD_RATES,
@@ -170,14 +170,25 @@ export const receiverMessages: Message[] = [
   {
     reply: MspCode.MSP_RXFAIL_CONFIG,
     requestEach: MspCode.MSP_SET_RXFAIL_CONFIG,
-    ...whole('rxFailConfig', rest(channelFailsafe)),
+    ...slots('rxFailConfig', rest(channelFailsafe), (channels) =>
+      channels.every(({ value }) => value <= 2250),
+    ),
     payloads: oneByOne(({ rxFailConfig }) => rxFailConfig, channelFailsafe),
   },
 
   { reply: MspCode.MSP_BOXNAMES, ...whole('auxConfig', names) },
   { reply: MspCode.MSP_BOXIDS, ...whole('auxConfigIds', rest(uint8)) },
-  { reply: MspCode.MSP_MODE_RANGES, ...whole('modeRanges', rest(modeRange)) },
-  { reply: MspCode.MSP_MODE_RANGES_EXTRA, ...whole('modeRangesExtra', counted(modeRangeExtra)) },
+  { reply: MspCode.MSP_MODE_RANGES, ...slots('modeRanges', rest(modeRange)) },
+  {
+    reply: MspCode.MSP_MODE_RANGES_EXTRA,
+    read(view, board) {
+      board.modeRangesExtra = counted(modeRangeExtra).read(view, board.apiVersion)
+      // It has one for each slot, and names their number.
+      const fits =
+        view.remaining() === 0 && board.modeRangesExtra.length === board.modeRanges.length
+      if (!fits) board.noteSlots('modeRanges', false)
+    },
+  },
   {
     requestEach: MspCode.MSP_SET_MODE_RANGE,
     payloads: ({ modeRanges, modeRangesExtra, apiVersion }) =>
@@ -192,7 +203,7 @@ export const receiverMessages: Message[] = [
   {
     reply: MspCode.MSP_ADJUSTMENT_RANGES,
     requestEach: MspCode.MSP_SET_ADJUSTMENT_RANGE,
-    ...whole('adjustmentRanges', rest(adjustmentRange)),
+    ...slots('adjustmentRanges', rest(adjustmentRange)),
     payloads: oneByOne(({ adjustmentRanges }) => adjustmentRanges, adjustmentRange),
   },
 

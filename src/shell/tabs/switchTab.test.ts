@@ -9,7 +9,7 @@ import { getConfig, setConfig } from '../settings'
 import { addInterval, removeInterval } from '../timers'
 import { tabComponents } from './components'
 import { useNavigationStore } from './navigation'
-import { allConnectedTabs, disconnectedTabs } from './registry'
+import { allConnectedTabs, disconnectedTabs, tabDefinitions } from './registry'
 import { restoreLastTab, switchTab } from './switchTab'
 import { chosenTab, registerTabAdapter, tabAdapters, tabViewState, unmountTabView } from './view'
 
@@ -162,14 +162,16 @@ it('lets the connection layer overtake a tab that is still loading', async () =>
 })
 
 it.each([
-  ['open', { connectedTo: 'serial_1' }, allConnectedTabs],
-  ['being opened', { connectingTo: 'serial_1' }, disconnectedTabs],
-])('ends a link that is %s before it shows the flasher', (_, link, allowedTabs) => {
+  ['an open link', 'firmware_flasher', { connectedTo: 'serial_1' }, allConnectedTabs],
+  ['one being opened', 'firmware_flasher', { connectingTo: 'serial_1' }, disconnectedTabs],
+  ['that of a mere command line', 'blackbox_viewer', { connectedTo: 'serial_1' }, ['cli']],
+])('ends %s before it shows the %s', (_, key, link, allowedTabs) => {
   fromAbove.leaveLink = vi.fn()
   useNavigationStore().allowedTabs = [...allowedTabs]
   Object.assign(useConnectionStore(), link)
-  expect(switchTab('firmware_flasher')).toBe(false)
-  expect(useNavigationStore().pendingTab).toBe('firmware_flasher')
+  const mode = tabDefinitions.find((tab) => tab.key === key)?.mode
+  expect(switchTab(key, { mode })).toBe(false)
+  expect(useNavigationStore().pendingTab).toBe(key)
   expect(fromAbove.leaveLink).toHaveBeenCalledTimes(1)
 })
 

@@ -64,7 +64,7 @@ export function switchTab(
   if (!canSwitchTab(needsBoard(mode))) return false
   const isHeldBack = mode !== 'loggedin' && !navigation.allowedTabs.includes(key)
   if (isHeldBack || (key === 'firmware_flasher' && isLinked())) {
-    redirectToFirmwareFlasher(key, label)
+    redirectToFirmwareFlasher(key, label, mode)
     return false
   }
   if (mode === 'connected' && key !== 'cli') setConfig({ lastTab: `tab_${key}` })
@@ -135,9 +135,12 @@ function isLinked(): boolean {
   return Boolean(connectedTo || connectingTo)
 }
 
-/** The flasher needs the board for itself: the link closes first. Other tabs are not for this board. */
-export function redirectToFirmwareFlasher(key: string, label: string): void {
-  if (key !== 'firmware_flasher') {
+/**
+ * The link closes first: the flasher needs the board for itself, and one that has only its command line
+ * shows nothing else. Tabs that need a board are not for this one.
+ */
+export function redirectToFirmwareFlasher(key: string, label: string, mode?: TabMode): void {
+  if (key !== 'firmware_flasher' && mode !== 'shared') {
     writeAppLog(i18n.getMessage('tabSwitchUpgradeRequired', label), { failure: true })
   } else if (isLinked()) {
     useNavigationStore().pendingTab = key

@@ -34,11 +34,13 @@ export function useDecimalComma() {
     isOwnInput = false
   }
 
-  /** Whether 1,300 was entered, and 1300 would be taken as well as 1.3. */
-  const isUnclear = (text: string, isWithin: (value: number) => boolean): boolean =>
-    comma.value === 'point'
-      ? /^-?[1-9]\d{0,2}\.\d{3}$/.test(text) && isWithin(Number(text) * 1000)
-      : comma.value === 'unclear' && text.includes('.')
+  /** NaN while there is no number, and nothing where a point and a comma were both typed. */
+  function parse(text: string, isWhole: boolean): number | undefined {
+    if (comma.value === 'unclear' && text.includes('.')) return undefined
+    // Of a field without decimals, 1,300 is 1300.
+    const isInThousands = isWhole && comma.value && /^-?[1-9]\d{0,2}\.\d{3}$/.test(text)
+    return parseFloat(isInThousands ? text.replace('.', '') : text)
+  }
 
-  return { onBeforeinput, isUnclear }
+  return { onBeforeinput, parse }
 }

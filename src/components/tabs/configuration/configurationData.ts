@@ -45,7 +45,7 @@ export const readSettings = (board: FlightController) => ({
   craftName: hasPilotName(board) ? board.config.craftName : board.config.name,
   pilotName: board.config.pilotName,
   smallAngle: board.armingConfig.small_angle,
-  gyroCalOnFirstArm: board.armingConfig.gyro_cal_on_first_arm === 1,
+  gyroCalOnFirstArm: board.armingConfig.gyro_cal_on_first_arm,
   autoDisarmDelay: board.armingConfig.auto_disarm_delay,
   dshotBeaconTone: board.beepers.dshotBeaconTone,
 })
@@ -59,7 +59,7 @@ function writeSettings(board: FlightController, settings: ConfigurationSettings)
   board.config[hasPilotName(board) ? 'craftName' : 'name'] = settings.craftName
   board.config.pilotName = settings.pilotName
   board.armingConfig.small_angle = settings.smallAngle
-  board.armingConfig.gyro_cal_on_first_arm = settings.gyroCalOnFirstArm ? 1 : 0
+  board.armingConfig.gyro_cal_on_first_arm = settings.gyroCalOnFirstArm
   board.armingConfig.auto_disarm_delay = settings.autoDisarmDelay
   board.beepers.dshotBeaconTone = settings.dshotBeaconTone
 }

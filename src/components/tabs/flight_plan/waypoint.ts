@@ -55,8 +55,16 @@ export const holdPatterns = {
 
 export type HoldPattern = keyof typeof holdPatterns
 
+type Table<Row> = Readonly<Partial<Record<string, Row>>>
+
+/** A newer version of the application may have stored a plan with types that this one does not know. */
+const typeRow = (type: string): TypeRow =>
+  (waypointTypes as Table<TypeRow>)[type] ?? waypointTypes.flyover
+const patternRow = (pattern: string) =>
+  (holdPatterns as Table<{ word: string }>)[pattern] ?? holdPatterns.orbit
+
 export const uses = (type: WaypointType, field: WaypointField) =>
-  (waypointTypes[type].fields as readonly WaypointField[]).includes(field)
+  typeRow(type).fields.includes(field)
 
 /** A step that only changes something on the way, and has no place of its own. */
 export const isModifier = (type: WaypointType) => !uses(type, 'latitude')
@@ -105,9 +113,9 @@ export function toCommand(waypoint: Waypoint, index: number): string {
     longitude.toFixed(7),
     Math.round(altitude * CM_PER_FOOT),
     Math.round(type === 'yaw_rate' ? speed : speed * CMPS_PER_KNOT),
-    waypointTypes[type].word,
+    typeRow(type).word,
     Math.round(duration * CLI_DURATION_SCALE),
-    holdPatterns[pattern].word,
+    patternRow(pattern).word,
   ].join(' ')
 }
 

@@ -34,15 +34,13 @@ export async function loadOnboardLoggingData(): Promise<void> {
 }
 
 /** The tab's working copy. */
-export const readSettings = (board: FlightController, fieldCount: number) => ({
+export const readSettings = (board: FlightController) => ({
   blackboxDevice: board.blackbox.blackboxDevice,
   /** Records every loop, every second, fourth, eighth or sixteenth. */
   blackboxRate: board.blackbox.blackboxSampleRate,
   debugMode: board.pidAdvancedConfig.debugMode,
-  debugFieldsEnabled: Array.from(
-    { length: fieldCount },
-    (_, bit) => (board.blackbox.blackboxDisabledMask & (1 << bit)) === 0,
-  ),
+  /** The fields that are left out, those of newer firmware included. */
+  disabledMask: board.blackbox.blackboxDisabledMask,
 })
 export type RecorderSettings = ReturnType<typeof readSettings>
 
@@ -53,10 +51,7 @@ export async function sendLoggingConfig(settings: RecorderSettings): Promise<voi
     // The firmware takes the index in both places.
     blackboxSampleRate: settings.blackboxRate,
     blackboxPDenom: settings.blackboxRate,
-    blackboxDisabledMask: settings.debugFieldsEnabled.reduce(
-      (mask, isOn, bit) => (isOn ? mask : mask | (1 << bit)),
-      0,
-    ),
+    blackboxDisabledMask: settings.disabledMask,
   })
   board.pidAdvancedConfig.debugMode = settings.debugMode
   await send(MspCode.MSP_SET_BLACKBOX_CONFIG, MspCode.MSP_SET_ADVANCED_CONFIG)

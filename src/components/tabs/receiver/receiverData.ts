@@ -3,7 +3,7 @@ import { useFlightControllerStore } from '@/msp/board/flightController'
 import { API_VERSION_1_45, API_VERSION_1_47 } from '@/msp/board/versions'
 import { MspCode } from '@/msp/protocol/codes'
 import { read, send } from '../shared/saveRoad'
-import { rememberPhrase, uidOfPhrase } from './bindingPhrase'
+import { phraseOfUid, rememberPhrase, uidOfPhrase } from './bindingPhrase'
 import { channelMapText, readChannelMap } from './channelMap'
 
 /** How the receiver tab and the board exchange settings. */
@@ -63,8 +63,8 @@ export const readSettings = ({
     throttle: rxConfig.rcSmoothingThrottleCutoff !== 0,
     feedforward: rxConfig.rcSmoothingFeedforwardCutoff !== 0,
   },
-  /** What the pilot has typed. Until he does, the receiver stays bound to whatever it is. */
-  phrase: null as string | null,
+  /** Until the pilot types another one, the receiver stays bound to whatever it is. */
+  phrase: phraseOfUid(rxConfig.elrsUid),
 })
 export type ReceiverSettings = ReturnType<typeof readSettings>
 
@@ -88,7 +88,7 @@ export function writeSettings(board: FlightController, settings: ReceiverSetting
   } else if (!manual.feedforward) {
     board.rxConfig.rcSmoothingFeedforwardCutoff = 0
   }
-  if (phrase !== null && isExpressLrs(board, settings)) {
+  if (isExpressLrs(board, settings) && phrase !== phraseOfUid(board.rxConfig.elrsUid)) {
     board.rxConfig.elrsUid = uidOfPhrase(phrase)
     rememberPhrase(phrase)
   }

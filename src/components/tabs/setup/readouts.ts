@@ -17,17 +17,21 @@ export function loopRates(cycleTime: number, pidDenominator: number): string {
   return `${rate(pidRate * (pidDenominator || 1))} / ${rate(pidRate)}`
 }
 
-export function systemItems(board: FlightController): InfoItem[] {
+/** Some boards tell nothing of their battery. */
+export function systemItems(board: FlightController, hasAnalog = true): InfoItem[] {
   const { analogData, config, isApiVersionSupported, mcuInfo, pidAdvancedConfig } = board
   const { cpuTemp } = config
   const { voltage, mAhdrawn, amperage, rssi } = analogData
   const hasTemperature = isApiVersionSupported(API_VERSION_1_46) && cpuTemp !== 0
-  return withValue([
-    { i18n: 'initialSetupArmingDisableFlags', slotName: 'armingFlags' },
+  const analog: InfoItem[] = [
     { i18n: 'initialSetupBattery', value: t('initialSetupBatteryValue', voltage.toFixed(2)) },
     { i18n: 'initialSetupDrawn', value: t('initialSetupBatteryMahValue', mAhdrawn) },
     { i18n: 'initialSetupDrawing', value: t('initialSetupBatteryAValue', amperage.toFixed(2)) },
     { i18n: 'initialSetupRSSI', value: `${Math.round((rssi / 1023) * 100)} %` },
+  ]
+  return withValue([
+    { i18n: 'initialSetupArmingDisableFlags', slotName: 'armingFlags' },
+    ...analog.map((item) => ({ ...item, class: hasAnalog ? '' : 'invisible' })),
     {
       i18n: 'initialSetupMCU',
       value: isApiVersionSupported(API_VERSION_1_47) ? mcuInfo.name : '',

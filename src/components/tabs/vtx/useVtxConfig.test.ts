@@ -4,6 +4,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import { MspCode } from '@/msp/protocol/codes'
+import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { useLogStore } from '@/shell/log/store'
 import { useVtxConfig } from './useVtxConfig'
@@ -84,6 +85,17 @@ it('tells the board its counts first, then all levels and bands', async () => {
   expect(bandList[5]?.vtxtable_band_frequencies).toHaveLength(5)
   expect([...(board.settings.stored['137/6'] ?? [])].slice(0, 3)).toEqual([6, 0, 32])
   expect([told().at(-1), tab.frame.dirty]).toEqual(['saved', false])
+})
+
+it('the demo board does not inherit the table of the last one', async () => {
+  const last = await openTab()
+  await last.open()
+  expect(last.tab.settings.value.bandList).toHaveLength(5)
+  const { tab, open } = await openTab()
+  useConnectionStore().virtualMode = true
+  onTestFinished(() => void (useConnectionStore().virtualMode = false))
+  await open()
+  expect(tab.settings.value).toMatchObject({ bandList: [], powerLevelList: [] })
 })
 
 it('changes nothing but what the pilot has changed', async () => {

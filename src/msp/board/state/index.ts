@@ -13,3 +13,7 @@ export const createBoardState = () => ({
 
 export type BoardState = ReturnType<typeof createBoardState>
 export type BoardConfig = BoardState['config']
+
+/** The lists that go back to the board slot by slot. */
+export type SlotList =
+  'servoConfig' | 'rxFailConfig' | 'modeRanges' | 'adjustmentRanges' | 'ledColors' | 'ledModeColors'

@@ -1,4 +1,3 @@
-import { addresses } from '@/shell/addresses'
 import type { GeomagneticField } from '../../shared/geomagneticField'
 import { ALIGNMENT_CUSTOM, solutionMatrix } from './alignment'
 import type { Calibration } from './calibrationCommands'
@@ -81,7 +80,8 @@ export function buildCharacterizationModel(inputs: Inputs) {
   const { result, field, fix, alignment, customAngles, offsets } = inputs
   const { ellipsoid, quality, preset, label } = result
   return {
-    $schema: `${addresses.documentation}/blackbox/mag-characterization-model/2.2`,
+    // The name of the format, which no server has to know.
+    $schema: 'https://dravolinex.example/blackbox/mag-characterization-model/2.2',
     version: '2.2',
     captured_under: {
       alignment,

@@ -4,7 +4,6 @@ import { calibrationCommands, type Calibration } from './calibrationCommands'
 import { buildCharacterizationModel } from './characterizationModel'
 import { parseLatLon } from './position'
 
-vi.mock('@/shell/addresses', () => ({ addresses: { documentation: 'https://docs' } }))
 vi.mock('@/msp/protocol/MSP', () => ({ MSP: {} }))
 
 const result: Calibration = {
@@ -67,7 +66,7 @@ const modelOf = (inputs = {}): ReturnType<typeof buildCharacterizationModel> =>
 it('describes a calibration for other programs', () => {
   const model = modelOf()
   expect(model).toMatchObject({
-    $schema: 'https://docs/blackbox/mag-characterization-model/2.2',
+    $schema: 'https://dravolinex.example/blackbox/mag-characterization-model/2.2',
     captured_under: { alignment: 6, custom_angles: null, mag_zero: null, mag_zero_known: false },
     geo_reference: { latitude_deg: null, longitude_deg: null, field_strength_nt: 48_000 },
     alignment: { preset: 3, euler_zyx_deg: { roll: 0, pitch: 0, yaw: 180 } },

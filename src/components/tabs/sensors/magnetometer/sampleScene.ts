@@ -308,7 +308,7 @@ export function createSampleScene(canvas: HTMLCanvasElement, points: SamplePoint
       if (offsets)
         offsetMarker.position.set(offsets.x, -offsets.y, offsets.z).multiplyScalar(points.scale)
     },
-    /** Where the field points to, in degrees below the horizon. */
+    /** The line of the Earth's field, whose north end points so many degrees below the horizon. */
     showField(inclination: number | null) {
       scene.remove(arrow)
       release(arrow)
@@ -316,24 +316,39 @@ export function createSampleScene(canvas: HTMLCanvasElement, points: SamplePoint
       scene.add(arrow)
       if (inclination === null) return
       const dip = radians(inclination)
-      const end = new Vector3(Math.cos(dip), 0, Math.sin(dip)).multiplyScalar(r)
-      const arc = Array.from({ length: 25 }, (_, i) => {
-        const turn = (dip * i) / 24
-        return new Vector3(140 * Math.cos(turn), 0, 140 * Math.sin(turn))
-      })
-      // South of the equator it is the other end that points into the ground.
-      const deep = inclination < 0 ? end.clone().negate() : end
-      const text = label(`${Math.round(inclination)}°`, colors.field, 90)
-      text.position.copy(deep).multiplyScalar(1.2)
-      const tip = solid(new CylinderGeometry(0, 10, 30), colors.field)
-      tip.position.copy(deep)
-      tip.quaternion.setFromUnitVectors(new Vector3(0, 1, 0), deep.clone().normalize())
-      arrow.add(
-        line([end.clone().negate(), end], colors.field, 0.9),
-        line(arc, colors.field, 0.6),
-        tip,
-        text,
+      const direction = (turn: number) => new Vector3(Math.cos(turn), 0, Math.sin(turn))
+      const write = (text: string, width: number, place: Vector3) => {
+        const sprite = label(text, colors.field, width)
+        sprite.position.copy(place)
+        arrow.add(sprite)
+      }
+      for (const [name, side] of [
+        ['N', 1],
+        ['S', -1],
+      ] as const) {
+        const way = direction(dip).multiplyScalar(side)
+        // North of the equator it is the north end that points into the ground, south of it the other.
+        const isDeep = way.z > 0
+        const shaft = solid(new CylinderGeometry(1.5, 1.5, r), colors.field)
+        shaft.position.y = r / 2
+        if (isDeep) shaft.scale.set(5 / 3, 1, 5 / 3)
+        const cone = solid(new CylinderGeometry(0, 8, 24), colors.field)
+        cone.position.y = r - 12
+        if (isDeep) cone.scale.setScalar(1.3)
+        const end = new Group().add(shaft, cone)
+        end.quaternion.setFromUnitVectors(new Vector3(0, 1, 0), way)
+        arrow.add(end)
+        write(name, 60, way.clone().multiplyScalar(1.15 * r))
+      }
+      const degrees = `${Math.round(inclination)}°`
+      const arc = Array.from({ length: 25 }, (_, i) =>
+        direction((dip * i) / 24).multiplyScalar(140),
       )
+      arrow.add(line(arc, colors.field, 0.6))
+      write(degrees, 50, direction(dip / 2).multiplyScalar(196))
+      const isNorth = inclination >= 0
+      const deep = direction(dip).multiplyScalar((isNorth ? 1.25 : -1.25) * r)
+      write(isNorth ? `+${degrees}` : degrees, 80, deep)
     },
     /**
      * Draws a frame with the craft as it is held: by the board's quaternion, or else by its angles.
