@@ -88,6 +88,16 @@ export const isSaveBlocked = (tab: string): boolean =>
 export const motorsChanged = createBoardNotes<true>('motorSettingsUnsettled')
 
 /**
+ * To be called before the board is told of settings by which it may drive its motors. What it gives takes
+ * that back, if the board refuses.
+ */
+export function lockMotors(): () => void {
+  const before = motorsChanged.get()
+  motorsChanged.set(true)
+  return () => motorsChanged.set(before)
+}
+
+/**
  * Whether nobody knows by which settings the board drives its motors: what stops one of them might
  * start another. Only a restart ends that, and no save.
  */
