@@ -143,6 +143,20 @@ test('servos follow every change, and end where the screen stands', async ({ pag
   const save = page.getByRole('button', { name: 'Save', exact: true })
   await expect(save).toBeEnabled()
 
+  // Nor does a servo wait until the arrow of its number is released, or lag behind.
+  const number = page.getByLabel('Servo 3: Max')
+  await number.hover()
+  const { x = 0, y = 0, width = 0 } = (await number.boundingBox()) ?? {}
+  await page.mouse.move(x + width - 16, y + 8)
+  await page.mouse.down()
+  const heldMax = () =>
+    (board.settings.read(servos)[26] ?? 0) + 256 * (board.settings.read(servos)[27] ?? 0)
+  await expect.poll(heldMax).toBeGreaterThan(1992)
+  await page.mouse.up()
+  const before = sent().length
+  await expect.poll(heldMax).toBe(Number(await number.inputValue()))
+  expect(sent().length - before).toBeLessThanOrEqual(16)
+
   // Nothing of it is stored, whichever tab the pilot has been to.
   await page.getByRole('button', { name: 'Ports', exact: true }).click()
   await page.getByRole('button', { name: 'Servos', exact: true }).click()

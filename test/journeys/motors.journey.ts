@@ -283,12 +283,12 @@ test.describe('a save that breaks off', () => {
     await openTab(page, board, 'motors', { autoConnect: true })
     await page.getByRole('switch', { name: /3D mode/ }).click()
     await saveButton(page).click()
-    await expect(page.getByText('was not completed')).toBeVisible({ timeout: 10_000 })
+    await expect(page.getByText('since the last reboot')).toBeVisible({ timeout: 10_000 })
     board.faults.silent = undefined
     board.requests.length = 0
     await page.getByRole('button', { name: 'Configuration', exact: true }).click()
     await page.getByRole('button', { name: 'Motors', exact: true }).click()
-    await expect(page.getByText('was not completed')).toBeVisible()
+    await expect(page.getByText('since the last reboot')).toBeVisible()
     await expect(testSwitch(page)).toBeDisabled()
     await expect(page.getByRole('button', { name: 'Motor direction' })).toBeDisabled()
     await saveButton(page).click()
@@ -330,6 +330,33 @@ for (const answer of ['comes', 'is lost with the link'] as const) {
     })
   })
 }
+test('a command that was not just a question keeps the motors off until the board has restarted', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  await openTab(page, board, 'motors', { autoConnect: true })
+  await expect(testSwitch(page)).toBeEnabled()
+  const close = page.getByRole('button', { name: 'Close' })
+  const commands = ['get align_mag', 'set mag_calibration = 1,2,3']
+  for (const command of commands) {
+    await expect(testSwitch(page)).toBeEnabled()
+    await page.keyboard.press('Control+i')
+    await expect(page.locator('#cli-command')).toBeFocused()
+    await page.keyboard.press('Control+i')
+    await page.keyboard.type(command)
+    await page.keyboard.press('Enter')
+    await page.keyboard.press('Enter')
+    await expect(page.locator('#cli-response')).toHaveValue(/^\n(align_mag|mag_calibration) = /)
+    await close.click()
+  }
+  expect(board.commands).toEqual(commands)
+  await expect(page.getByText('since the last reboot')).toBeVisible()
+  await expect(testSwitch(page)).toBeDisabled()
+  await saveButton(page).click()
+  await board.waitFor(68)
+  await expect(testSwitch(page)).toBeEnabled({ timeout: 15_000 })
+})
 
 /** Opens one of the tools, and agrees to it. */
 async function openTool(page: Page, board: Board, tool: string, start: string) {

@@ -85,7 +85,7 @@ export const isSaveBlocked = (tab: string): boolean =>
   holdsHalfSave() && (unsaved.get()?.change === 'mixed' || unsaved.get()?.tab !== tab)
 
 /** Some of the motor settings were sent, and the board has not restarted since. */
-export const motorsChanged = createBoardNotes<true>('motorSettingsUnsettled')
+const motorsChanged = createBoardNotes<true>('motorSettingsUnsettled')
 
 /**
  * To be called before the board is told of settings by which it may drive its motors. What it gives takes

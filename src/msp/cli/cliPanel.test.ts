@@ -3,8 +3,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { useConnectionStore } from '@/shell/connection'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
-import { installCliPanel } from './cliPanel'
+import { installCliPanel, runTypedCommand } from './cliPanel'
 import { useFlightControllerStore } from '../board/flightController'
+import { areMotorsLocked, noteRestart, unsavedSettings } from '../board/memory'
 import { connect } from '../session/testLink'
 
 vi.mock('../protocol/MSP', () => ({
@@ -21,8 +22,9 @@ vi.mock('@/connection/serial', () => ({
 let board: ReturnType<typeof connect>
 beforeEach(() => {
   board = connect()
-  useFlightControllerStore().config.apiVersion = '1.47.0'
+  Object.assign(useFlightControllerStore().config, { apiVersion: '1.47.0', deviceIdentifier: '7' })
   useConnectionStore().connectLock = false
+  noteRestart()
   installCliPanel()
   installCliPanel()
 })
@@ -31,45 +33,50 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-const press = (target: EventTarget, key: string, ctrlKey = false) =>
-  target.dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey }))
+const press = () =>
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'i', ctrlKey: true }))
 
 it.each([
   { when: 'in the CLI tab', change: () => (useNavigationStore().activeTab = 'cli') },
   { when: 'while a save runs', change: () => (useConnectionStore().connectLock = true) },
   { when: 'without a link', change: () => (board.link.connected = false) },
+  { when: 'on the demo board', change: () => (useConnectionStore().virtualMode = true) },
   {
     when: 'with old firmware',
     change: () => (useFlightControllerStore().config.apiVersion = '1.46.0'),
   },
 ])('does not open $when', ({ change }) => {
   change()
-  press(document, 'i', true)
+  press()
   expect(useDialogStore().activeDialog).toBeNull()
 })
 
-it('runs what is typed, and shows the answer as text', async () => {
-  const open = vi.spyOn(useDialogStore(), 'open')
-  press(document, 'i', true)
-  expect(open).toHaveBeenCalledOnce()
+it('opens once, and in the place of no other dialog', () => {
+  const dialogs = useDialogStore()
+  const question = dialogs.open('YesNoDialog', { title: '', text: '' }, { yes() {}, no() {} })
+  press()
+  expect(dialogs.activeDialog).toBe(question)
+  dialogs.close()
+  press()
+  const panel = dialogs.activeDialog
+  expect(panel?.type).toBe('InteractiveDialog')
+  press()
+  expect(dialogs.activeDialog).toBe(panel)
+})
 
-  document.body.innerHTML = '<textarea id="cli-response">old</textarea><input id="cli-command">'
-  const [response, command] = document.querySelectorAll<HTMLInputElement>('body > *')
-  if (!response || !command) throw new Error('The fields are missing')
-  await board.wait(100)
-  expect([response.value, document.activeElement]).toEqual(['', command])
-
-  command.value = 'get name'
-  command.dispatchEvent(new Event('change'))
-  expect(board.sent).toEqual([])
-  press(command, 'Enter')
-  board.answer('name = <b>Owl</b>')
-  expect([command.value, response.value]).toEqual(['', '\nname = <b>Owl</b>\n\n'])
-
-  press(command, 'Enter')
-  command.value = 'silent'
-  press(command, 'Enter')
+it.each([
+  ['get motor_poles', ['motor_poles = 14'], false],
+  ['DIFF all', ['set name = Owl'], false],
+  ['feature 3D', ['Enabled 3D'], true],
+  ['feature 4D', ['###ERROR: feature: no such feature###'], false],
+  ['feature 3D', undefined, true],
+])('locks the motors by what may bear on them: %s, %j', async (command, answer, isLocked) => {
+  const answered = runTypedCommand(command).catch((error) => [error.message])
+  if (answer) board.answer(...answer)
   await board.wait(5000)
-  expect(board.sent).toEqual(['get name', 'silent'])
-  expect(response.value).toContain('Timed out after 5000ms')
+  expect(await answered).toEqual([
+    answer?.[0] ?? `Timed out after 5000ms waiting for response to "${command}"`,
+    ...(answer ? [''] : []),
+  ])
+  expect([areMotorsLocked(), unsavedSettings() !== undefined]).toEqual([isLocked, isLocked])
 })

@@ -5,48 +5,50 @@ import { t } from '@/shell/i18n'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { isAtLeast } from '@/shell/versions'
 import { useFlightControllerStore } from '../board/flightController'
-import { MSP } from '../protocol/MSP'
+import { lockMotors, noteChange } from '../board/memory'
 import { API_VERSION_1_47 } from '../board/versions'
+import { firstCliError, sendCliCommand } from './cliCommands'
 
 /** A small window for single commands, opened with Ctrl+I. */
 
-const canOpen = () =>
-  serial.connected &&
-  // A command in the midst of a restore could store the half.
-  !useConnectionStore().connectLock &&
-  useNavigationStore().activeTab !== 'cli' &&
-  isAtLeast(useFlightControllerStore().config.apiVersion, API_VERSION_1_47)
-
-function connectFields() {
-  const response = document.querySelector<HTMLTextAreaElement>('textarea#cli-response')
-  const command = document.querySelector<HTMLInputElement>('input#cli-command')
-  if (!response || !command) return
-  response.value = ''
-  // Not on "change", which also comes when the pilot thinks better of it and presses Close.
-  command.addEventListener('keydown', ({ key }) => {
-    if (key !== 'Enter' || !command.value) return
-    const show = (lines: string[], error?: Error) => {
-      command.value = ''
-      response.value = ['', ...(error ? [error.message] : lines), ''].join('\n')
-    }
-    MSP.send_cli_command(command.value, show, { timeoutMs: 5000 })
-  })
-  command.focus()
+function canOpen() {
+  const { connectLock, virtualMode } = useConnectionStore()
+  return (
+    serial.connected &&
+    !virtualMode &&
+    // A command in the midst of a restore could store the half.
+    !connectLock &&
+    useNavigationStore().activeTab !== 'cli' &&
+    isAtLeast(useFlightControllerStore().config.apiVersion, API_VERSION_1_47)
+  )
 }
 
 function openOnShortcut(event: KeyboardEvent) {
   const { key, ctrlKey, shiftKey, altKey, metaKey } = event
   if (key.toLowerCase() !== 'i' || !ctrlKey || shiftKey || altKey || metaKey || !canOpen()) return
   event.preventDefault()
-  const { open, close } = useDialogStore()
+  const { activeDialog, open, close } = useDialogStore()
+  // A question would never be answered, and the panel itself would lose what it shows.
+  if (activeDialog) return
   const texts = {
     title: t('cliPanelTitle'),
     buttonCloseText: t('close'),
     commandPlaceholder: t('cliCommand'),
   }
   open('InteractiveDialog', texts, { close })
-  // Once the window stands.
-  setTimeout(connectFields, 100)
+}
+
+/** These change nothing, whatever follows them. */
+const onlyAsks = /^\s*(diff|dump|get|help|status|tasks|version)\b/i
+
+/** Gives the lines of the answer. Whatever was not just asked may bear on the motors, as "feature 3D" does. */
+export async function runTypedCommand(command: string): Promise<string[]> {
+  const send = () => sendCliCommand(command, { timeoutMs: 5000 })
+  if (onlyAsks.test(command)) return send()
+  const notes = [noteChange(), lockMotors()]
+  const lines = await send()
+  if (firstCliError(lines) !== null) notes.forEach((takeBack) => takeBack())
+  return lines
 }
 
 /** Called again, it changes nothing. */

@@ -91,6 +91,7 @@ export function connect({ automatic = false } = {}): void {
   const open = () => {
     addTimeout('connectAttempt', () => failConnection(), isManual ? 20_000 : 10_000)
     void serial.connect(path, { baudRate: selectedBauds })
+    console.log('Press Ctrl+I to open CLI panel')
   }
   if (automatic) return open()
   void confirmDevice(selectedDevice).then((isSure) => {

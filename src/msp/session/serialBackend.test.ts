@@ -32,7 +32,7 @@ const { MspCode } = await import('../protocol/codes')
 const { process_data } = await import('../messages/dispatch')
 const { mspHelper } = await import('../messages/sharedMspHelper')
 const { serial } = await import('@/connection/serial')
-const { areMotorsLocked, motorsChanged, mustRestart, noteChange, unsavedSettings } =
+const { areMotorsLocked, lockMotors, mustRestart, noteChange, unsavedSettings } =
   await import('../board/memory')
 
 const connection = useConnectionStore()
@@ -673,7 +673,7 @@ it.each([true, false])(
         noteChange()
       },
       async () => {
-        motorsChanged.set(true)
+        lockMotors()
         await mspHelper.command(MspCode.MSP_EEPROM_WRITE)
       },
     ]

@@ -1,7 +1,14 @@
 import { expect, it } from 'vitest'
 import { motorAt, newOutputOrder, reorderFrames } from '@/components/craft/reorderFrames'
 import { motorStopValue } from '@/msp/board/motorValues'
-import { countMotors, motorTelemetryText, notchCounter, percentOf, turnWheel } from './motorView'
+import {
+  countMotors,
+  motorTelemetryText,
+  notchCounter,
+  percentOf,
+  turnWheel,
+  whyStill,
+} from './motorView'
 
 it.each([
   // 3D, DShot, neutral, minimum command
@@ -36,14 +43,29 @@ it('keeps bars within the sliders', () => {
 })
 
 it.each([
-  // From, notches down, to; the motors stop at 1040, and 1990 is their full speed.
-  [1040, -1, 1075],
-  [1075, 1, 1050],
-  [1050, 1, 1040],
-  [1040, 1, 1040],
-  [1975, -1, 1990],
-])('a wheel takes a motor from %i by %i to %i', (value, notches, to) => {
-  expect(turnWheel(value, notches, { min: 1040, max: 1990 })).toBe(to)
+  // What stops the motors, from, notches down, to; the sliders go from 1040 to 1990.
+  [1040, 1040, -1, 1075],
+  [1040, 1075, 1, 1050],
+  [1040, 1050, 1, 1040],
+  [1040, 1040, 1, 1040],
+  [1040, 1975, -1, 1990],
+  [1460, 1475, 1, 1460],
+  [1460, 1460, 1, 1425],
+  [1460, 1425, -3, 1460],
+  [1460, 1460, -1, 1475],
+])('a wheel takes a motor that stops at %i from %i by %i to %i', (stop, value, notches, to) => {
+  expect(turnWheel(value, notches, { min: 1040, max: 1990 }, stop)).toBe(to)
+})
+
+it.each([
+  ['dshot', [1000, 1000], true, undefined],
+  ['analog', [null, null], true, undefined],
+  ['disabled', [0, 0], true, 'configurationEscProtocolDisabled'],
+  ['dshot', [], true, 'escDshotDirectionDialog-WrongMixerText'],
+  ['dshot', [1000, 0], true, 'motorsWithoutOutput'],
+  ['dshot', [1000, 1000], false, 'motorsIdleTooLow'],
+] as const)('asks for no motor that cannot turn: %s, %j, %s', (kind, outputs, spins, reason) => {
+  expect(whyStill(kind, outputs, spins)).toBe(reason)
 })
 
 it.each([

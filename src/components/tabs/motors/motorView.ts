@@ -1,6 +1,7 @@
 import { MIXER_TYPES, motorsOfMixer } from '@/msp/board/mixerTypes'
 import type { FlightController } from '@/msp/board/flightController'
 import { protocolKind } from '@/msp/board/motorValues'
+import type { TextKeyWith } from '@/shell/i18n'
 import type { MotorSettings } from './motorsData'
 
 /** What the motor test shows. */
@@ -22,6 +23,19 @@ export function countMotors(
   if (!MIXER_TYPES[mixer - 1]) return 4
   const firstUnused = motorData.indexOf(0)
   return Math.min(motorCount, firstUnused > 0 ? firstUnused : motorsOfMixer(mixer, motorCount))
+}
+
+/** Why a motor that a tool asks for would not turn; nothing when each of them does. */
+export function whyStill(
+  kind: ReturnType<typeof protocolKind>,
+  /** What the board puts out for each motor of the mixer. */
+  outputs: readonly (number | null)[],
+  spinsAboveStop: boolean,
+): TextKeyWith | undefined {
+  if (kind === 'disabled') return 'configurationEscProtocolDisabled'
+  if (outputs.length === 0) return 'escDshotDirectionDialog-WrongMixerText'
+  if (outputs.includes(0)) return 'motorsWithoutOutput'
+  return spinsAboveStop ? undefined : 'motorsIdleTooLow'
 }
 
 /** How far a value lies between the ends. */
@@ -55,11 +69,19 @@ export function notchCounter(isMac: boolean) {
   }
 }
 
-/** The value after the wheel was turned down by some notches. */
-export function turnWheel(value: number, notches: number, { min, max }: SliderRange): number {
-  const moved = value - notches * WHEEL_STEP
-  // The ends last: what stops a motor need not be a whole number of notches.
-  return Math.min(max, Math.max(min, Math.round(moved / WHEEL_STEP) * WHEEL_STEP))
+/**
+ * The value after the wheel was turned down by some notches. What stops a motor need not be a whole number
+ * of them: it is never passed over, be it at the end or, for reversible motors, on the way.
+ */
+export function turnWheel(
+  value: number,
+  notches: number,
+  { min, max }: SliderRange,
+  stopValue: number,
+): number {
+  const moved = Math.round(value / WHEEL_STEP - notches) * WHEEL_STEP
+  const isPastStop = (value - stopValue) * (moved - stopValue) < 0
+  return Math.min(max, Math.max(min, isPastStop ? stopValue : moved))
 }
 
 export interface TelemetryLine {

@@ -18,10 +18,19 @@ export function useServoSettings() {
   let last = Promise.resolve()
   /** The pilot has left, or the link has closed: what still waits is not for the next tab to see. */
   let ended: MspCancelledError | undefined
-  function sendInTurn(rows: ServoRow[]): Promise<void> {
+  /** The last in line, if it is a step. The next one takes its place: a slow link would lag far behind. */
+  let waitingStep: { rows: ServoRow[] } | undefined
+  function sendInTurn(rows: ServoRow[], isStep = false): Promise<void> {
+    if (isStep && waitingStep) {
+      waitingStep.rows = rows
+      return last
+    }
+    const turn = { rows }
+    waitingStep = isStep ? turn : undefined
     const sent = last.then(async () => {
+      if (waitingStep === turn) waitingStep = undefined
       if (ended) throw ended
-      rows.forEach((row, i) => Object.assign(board.servoConfig[i] ?? {}, row))
+      turn.rows.forEach((row, i) => Object.assign(board.servoConfig[i] ?? {}, row))
       await mspHelper.sendServoConfigurations()
     })
     last = sent.catch((error) => {
@@ -48,11 +57,12 @@ export function useServoSettings() {
   })
 
   /** Called after every change. What is typed while it waits for its turn is not for the servos yet. */
-  async function sendLive() {
+  async function sendLive({ isStep = false } = {}) {
     if (!isLive.value) return
     keepWithinLimits(tab.settings.value)
     try {
-      await sendInTurn(tab.settings.value.map((row) => ({ ...row })))
+      const rows = tab.settings.value.map((row) => ({ ...row }))
+      await sendInTurn(rows, isStep)
     } catch (error) {
       if (!isMspCancelledError(error)) {
         console.error('Failed to update servo configuration', error)
