@@ -48,6 +48,8 @@ export interface AxisResult {
 
 export interface AnalysisResult {
   filename: string
+  /** Which of the file's flights it is, from 1. */
+  flight: { number: number; count: number }
   /** Main frames per second. */
   sampleRate: number
   axes: Partial<Record<AxisKey, AxisResult>>
@@ -87,7 +89,7 @@ export function analyzeChirpLog(
   bytes: Uint8Array,
   { start, end }: LogSegment,
   targetPhaseMarginDeg: number,
-): Omit<AnalysisResult, 'filename'> | undefined {
+): Omit<AnalysisResult, 'filename' | 'flight'> | undefined {
   const { sysConfig, chirpData: recorded, times, sampleRate } = readChirpLog(bytes, start, end)
   const chirpData = bridgeGaps(recorded, times, sampleRate)
   const n = chirpFftSize(sampleRate)

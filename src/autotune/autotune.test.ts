@@ -69,6 +69,18 @@ test.each([
   expect(chirpSampleRate(header(lines))).toBe(rate)
 })
 
+test('reads a header on behind a damaged line', () => {
+  const lines = { rollPID: '45,80,40', simplified_pi_gain: '110' }
+  const bytes = smallLog({ I: ['time'] }, [], lines)
+  const begin = new TextDecoder('latin1').decode(bytes).indexOf('H rollPID')
+  // The "H" is lost, or the blank behind it.
+  for (const lost of [begin, begin + 1]) {
+    const damaged = bytes.filter((_, i) => i !== lost)
+    const { simplified_pi_gain } = readChirpLogHeader(damaged, 0, damaged.length)
+    expect(simplified_pi_gain).toBe(110)
+  }
+})
+
 const chirpNumber = getDebugModeIndex('CHIRP', '1.47.0')
 
 test.each([

@@ -1,7 +1,10 @@
 import { NEWEST_API_VERSION } from '@/msp/board/versions'
 import { getDebugModeIndex } from '@/logviewer/fields/debugModes'
+import { LogByteStream } from '@/logviewer/model/byteStream'
+import { readLines } from '@/logviewer/model/header'
 import { LogIndex } from '@/logviewer/model/logIndex'
 import { LogParser } from '@/logviewer/model/logParser'
+import { resolutionOf } from '@/logviewer/model/settings'
 
 /** One log of a file: where it begins, and where the next one does. */
 export interface LogSegment {
@@ -47,6 +50,8 @@ export type ChirpSettings = typeof wholeNumbers &
     frameIntervalPDenom: number
     debug_mode_name?: string
     firmwareApiVersion?: string
+    craftName?: string
+    deviceUID?: string
   }
 
 export const splitLogSegments = (bytes: Uint8Array): LogSegment[] => {
@@ -55,22 +60,6 @@ export const splitLogSegments = (bytes: Uint8Array): LogSegment[] => {
     start: index.getLogBeginOffset(n),
     end: index.getLogBeginOffset(n + 1),
   }))
-}
-
-/** The header's lines, each cut at its first colon. */
-function* headerLines(bytes: Uint8Array, start: number, end: number): Generator<[string, string]> {
-  const lineFeed = 0x0a
-  let position = start
-  while (position < end && bytes[position] === 0x48 && bytes[position + 1] === 0x20) {
-    const found = bytes.subarray(position, end).indexOf(lineFeed)
-    const stop = found === -1 ? end : position + found
-    const line = Array.from(bytes.subarray(position + 2, stop), (byte) =>
-      String.fromCharCode(byte),
-    ).join('')
-    const colon = line.indexOf(':')
-    if (colon !== -1) yield [line.slice(0, colon), line.slice(colon + 1)]
-    position = stop + 1
-  }
 }
 
 const isWholeNumber = (name: string): name is keyof typeof wholeNumbers =>
@@ -85,7 +74,7 @@ export function readChirpLogHeader(bytes: Uint8Array, start: number, end: number
     frameIntervalPDenom: 1,
   }
   let hasInterval = false
-  for (const [name, value] of headerLines(bytes, start, end)) {
+  for (const { name, value } of readLines(new LogByteStream(bytes, start, end))) {
     if (isWholeNumber(name)) settings[name] = parseInt(value, 10)
     else if (isGains(name)) settings[name] = value.split(',').map(Number)
     else if (name === 'I interval') settings.frameIntervalI = parseInt(value, 10)
@@ -97,6 +86,8 @@ export function readChirpLogHeader(bytes: Uint8Array, start: number, end: number
       if (!hasInterval && ratio > 0) settings.frameIntervalPDenom = ratio
     } else if (name === 'Firmware API version') settings.firmwareApiVersion = value.trim()
     else if (name === 'debug_mode_name') settings.debug_mode_name = value.trim()
+    else if (name === 'Craft name') settings.craftName = value.trim()
+    else if (name === 'DeviceUID') settings.deviceUID = value.trim()
   }
   return settings
 }
@@ -263,7 +254,7 @@ export function readChirpLog(
   }))
   const [, shakenAxis = 0] = [0, 1, 2, 3].map((n) => fieldIndex(`debug[${n}]`))
   const flightModes = parser.frameDefs.S?.nameToIndex.get('flightModeFlags')
-  const scale = sysConfig.blackbox_high_resolution ? 0.1 : 1
+  const resolution = resolutionOf(sysConfig)
 
   const samples = new SampleCollector()
   const times: number[] = []
@@ -282,7 +273,7 @@ export function readChirpLog(
       const axis = values[shakenAxis] ?? NaN
       if (!(axis >= -1 && axis <= 2)) return
       times.push(values[1] ?? 0)
-      const read = (index: number) => (values[index] ?? 0) * scale
+      const read = (index: number) => (values[index] ?? 0) / resolution
       samples.add(
         axis,
         signals.map(({ setpoint }) => read(setpoint)),

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { chirpLog } from '../logs/chirp'
+import { joined } from '../logs/generator'
 import { smallLog } from '../logs/smallLog'
 import { storeOf } from '../storeOf'
 import { codesOf, expect, openTab, startApp, test } from './boards'
@@ -90,6 +91,19 @@ test('writes the proposed sliders and has the board keep them', async ({ page, m
     before[6],
     before[8],
   ])
+})
+
+test('names the flight, and the craft when another one is connected', async ({
+  page,
+  makeBoard,
+}) => {
+  const headers = { 'Craft name': 'Wasp', DeviceUID: '0x000000020000002000000abc' }
+  const flights = joined([smallLog({ I: ['time'] }, []), chirpLog({ headers }, [0])])
+  await openTab(page, await makeBoard(), 'autotune', settings)
+  await importLog(page, Buffer.from(flights).toString('base64'))
+  await expect(page.getByText('Flight 2 of 2')).toBeVisible()
+  await page.getByRole('button', { name: 'Apply Gains' }).click()
+  await expect(page.getByRole('dialog')).toContainText(/another flight controller.*Wasp.*Owl/)
 })
 
 test.describe('when the gains were set by hand', () => {

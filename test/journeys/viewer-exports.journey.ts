@@ -31,9 +31,10 @@ async function answerPicker(page: Page) {
       .catch(() => '')
 }
 
-test('a flight leaves as a table and as a track', async ({ page }) => {
+test('a flight leaves as a table, as a track and as a spectrum', async ({ page }) => {
   const readFile = await answerPicker(page)
-  await startApp(page)
+  // A power spectral density.
+  await startApp(page, { userSettings: { spectrumType: 3 } })
   await page.getByRole('button', { name: 'Blackbox Viewer' }).click()
   await page
     .getByLabel('Log file', { exact: true })
@@ -60,6 +61,12 @@ test('a flight leaves as a table and as a track', async ({ page }) => {
   expect(text).toMatch(
     /<trkseg>\s*<trkpt lat="-33\.85\d+" lon="151\.21\d+"><ele>[\d.]+<\/ele><time>2026-05-01T12:00:00/,
   )
+
+  await page.getByRole('button', { name: 'Show analyser' }).click()
+  await page.locator('.view-analyser-fullscreen').click()
+  await page.locator('#spectrumComparison button').click()
+  await page.getByRole('menuitem', { name: 'Export' }).click()
+  await expect.poll(readFile, { timeout: 20_000 }).toMatch(/^x,y\n0,-?\d/)
 })
 
 test('the log in the board opens, though a reply comes damaged', async ({ page, makeBoard }) => {

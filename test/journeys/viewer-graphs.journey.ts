@@ -66,3 +66,33 @@ test('a second flight takes nothing over from the first, and looking loses nothi
   await openFlight(page, second)
   await expect(titles).toHaveText(['Motors', 'Gyros'])
 })
+
+test('the graph setup leaves what this log lacks, and what it has changed can be taken back', async ({
+  page,
+}) => {
+  const [flight] = flights
+  if (!flight) throw new Error('There are no flights')
+  const graphConfig = [
+    { label: 'Height', fields: [{ name: 'sonarRaw' }, { name: 'motor[all]' }] },
+    { label: 'Gyros', fields: [{ name: 'gyroADC[all]' }] },
+  ]
+  await startApp(page, { graphConfig })
+  await page.getByRole('button', { name: 'Blackbox Viewer' }).click()
+  await openFlight(page, flight)
+  const stored = () => page.evaluate(() => JSON.parse(localStorage.getItem('graphConfig') ?? ''))
+  const setup = page.getByRole('dialog')
+  const change = async (edit: () => Promise<void>) => {
+    await page.getByRole('button', { name: 'Graph setup' }).click()
+    await edit()
+    await setup.getByRole('button', { name: 'Apply changes' }).click()
+    await expect(setup).toHaveCount(0)
+  }
+  await change(() => setup.getByPlaceholder('Axis label').first().fill('Motors'))
+  const [{ fields }, gyros] = graphConfig as [(typeof graphConfig)[number], object]
+  expect(await stored()).toMatchObject([{ label: 'Motors', fields }, gyros])
+
+  await change(() => setup.getByRole('button', { name: /Delete graph 1/ }).click())
+  expect(await stored()).toMatchObject([gyros])
+  await page.keyboard.press('Control+z')
+  expect(await stored()).toMatchObject([{ label: 'Motors', fields }, gyros])
+})

@@ -31,6 +31,14 @@ test('the settings of a flight are arranged once and stay so', async ({ page }) 
   await expect.poll(first).not.toBe(before)
   const after = await first()
 
+  // So it is with the values of its fields, for as long as the viewer lives.
+  const statistics = page.getByRole('button', { name: 'Statistics' })
+  await page.getByRole('button', { name: 'Show table' }).click()
+  await statistics.click()
+  await page.getByRole('button', { name: 'Hide table' }).click()
+  await page.getByRole('button', { name: 'Show table' }).click()
+  await expect(statistics).toHaveAttribute('aria-expanded', 'false')
+
   await page.reload()
   const again = await open()
   await expect(again.locator('.pane').getByText('PID Settings', { exact: true })).toHaveCount(0)

@@ -52,10 +52,12 @@ test('smooths each value over its surroundings, but not across a pause', () => {
 
   const isPast = (time: number) => time > (times[written.pausedAfter[0] ?? 0] ?? 0)
   const mean = (column: number, at: number, halfWindow: number) => {
-    const near = raw.filter(
-      ([, time = 0]) => Math.abs(time - at) <= halfWindow && isPast(time) === isPast(at),
-    )
-    const value = near.reduce((sum, frame) => sum + (frame[column] || 0), 0) / near.length
+    if (Number.isNaN(raw.find(([, time]) => time === at)?.[column])) return undefined
+    const near = raw
+      .filter(([, time = 0]) => Math.abs(time - at) <= halfWindow && isPast(time) === isPast(at))
+      .map((frame) => frame[column] ?? NaN)
+      .filter((value) => !Number.isNaN(value))
+    const value = near.reduce((sum, other) => sum + other) / near.length
     // Only the logged fields are whole numbers.
     return column < names.length ? Math.round(value) : value
   }
@@ -63,8 +65,11 @@ test('smooths each value over its surroundings, but not across a pause', () => {
     const frames = log.getSmoothedChunksInTimeRange(start, end).flatMap((chunk) => chunk.frames)
     for (const share of [0, 0.3, 0.6, 0.9]) {
       const frame = frames[Math.floor(share * frames.length)]
-      for (const { column, halfWindow } of fields)
-        expect(frame?.[column]).toBeCloseTo(mean(column, frame?.[1] ?? 0, halfWindow), 6)
+      for (const { column, halfWindow } of fields) {
+        const expected = mean(column, frame?.[1] ?? 0, halfWindow)
+        if (expected === undefined) expect(frame?.[column]).toBeNaN()
+        else expect(frame?.[column]).toBeCloseTo(expected, 6)
+      }
     }
   }
 })

@@ -1,5 +1,13 @@
-type Done = (text: string) => void
-type Failed = (reason: Event) => void
+export type Done = (text: string) => void
+export type Failed = (reason: Event) => void
+
+const ask = (worker: Worker, request: unknown, transfer: Transferable[] = []) =>
+  new Promise<string>((resolve, reject: Failed) => {
+    worker.onmessage = ({ data }: MessageEvent<string>) => resolve(data)
+    worker.onerror = reject
+    worker.onmessageerror = reject
+    worker.postMessage(request, transfer)
+  })
 
 /** Has a worker answer one request, and ends it. */
 export function runExportWorker(
@@ -8,17 +16,9 @@ export function runExportWorker(
   onDone: Done,
   onError: Failed = () => {},
 ) {
-  const fail = (event: Event) => {
-    worker.terminate()
-    onError(event)
-  }
-  worker.onmessage = ({ data }: MessageEvent<string>) => {
-    worker.terminate()
-    onDone(data)
-  }
-  worker.onerror = fail
-  worker.onmessageerror = fail
-  worker.postMessage(request)
+  void ask(worker, request)
+    .finally(() => worker.terminate())
+    .then(onDone, onError)
 }
 
 /** The worker's side: writes the text of a file. */
@@ -26,31 +26,11 @@ export function answerExport<Request>(write: (request: Request) => string) {
   onmessage = ({ data }: MessageEvent<Request>) => postMessage(write(data))
 }
 
-export interface Exporter {
-  /** Writes the file's text beside the page, which goes on meanwhile. */
-  dump(onDone: Done, onError?: Failed): void
-}
-
-/** Neither the request nor the worker is made before the export is asked for. */
-export const createExporter = (
-  startWorker: () => Worker,
-  makeRequest: () => unknown,
-): Exporter => ({
-  dump: (onDone, onError) => runExportWorker(startWorker(), makeRequest(), onDone, onError),
-})
-
 /** A worker that answers one request after the other, for texts too long to be made at once. */
-export function openTextWorker(worker: Worker) {
-  return {
-    ask: (request: unknown, transfer: Transferable[] = []) =>
-      new Promise<string>((resolve, reject) => {
-        const fail = (event: Event) =>
-          reject(new Error(event instanceof ErrorEvent ? event.message : 'The worker has failed'))
-        worker.onmessage = ({ data }: MessageEvent<string>) => resolve(data)
-        worker.onerror = fail
-        worker.onmessageerror = fail
-        worker.postMessage(request, transfer)
-      }),
-    end: () => worker.terminate(),
-  }
-}
+export const openTextWorker = (worker: Worker) => ({
+  ask: (request: unknown, transfer: Transferable[]) =>
+    ask(worker, request, transfer).catch(({ message }: Partial<ErrorEvent>) => {
+      throw new Error(message || 'The worker has failed')
+    }),
+  end: () => worker.terminate(),
+})

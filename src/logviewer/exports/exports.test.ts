@@ -8,17 +8,17 @@ const startWorker = () => {
   return { worker, done, failed }
 }
 
-it('ends the worker after its answer or its failure', () => {
+it('ends the worker after its answer or its failure', async () => {
   const good = startWorker()
-  expect(good.worker.postMessage).toHaveBeenCalledWith({ frames: [] })
+  expect(good.worker.postMessage).toHaveBeenCalledWith({ frames: [] }, [])
   good.worker.onmessage?.({ data: 'text' } as MessageEvent)
-  expect(good.done).toHaveBeenCalledExactlyOnceWith('text')
+  await vi.waitFor(() => expect(good.done).toHaveBeenCalledExactlyOnceWith('text'))
   expect(good.worker.terminate).toHaveBeenCalled()
 
   for (const event of ['onerror', 'onmessageerror'] as const) {
     const bad = startWorker()
     bad.worker[event]?.({ type: 'error' } as ErrorEvent & MessageEvent)
-    expect(bad.failed).toHaveBeenCalledExactlyOnceWith({ type: 'error' })
+    await vi.waitFor(() => expect(bad.failed).toHaveBeenCalledExactlyOnceWith({ type: 'error' }))
     expect(bad.worker.terminate).toHaveBeenCalled()
   }
 })

@@ -7,6 +7,7 @@ import {
 } from '@/logviewer/model/enums'
 import type { LogConversions } from '@/logviewer/model/conversions'
 import type { FlightLog } from '@/logviewer/model/flightLog'
+import { resolutionOf } from '@/logviewer/model/settings'
 import { formatLogTime, isFirmwareAtLeast } from '@/logviewer/model/utilities'
 import { useSettingsStore, type UserSettings } from '@/logviewer/stores/settings'
 import { getDebugContext } from './debugFields'
@@ -20,7 +21,7 @@ type LogFacts = LogConversions & Pick<FlightLog, 'getNumCellsEstimate' | 'getNum
 interface FieldContext {
   log: LogFacts
   fieldName: string
-  /** 10 in high-resolution logs, which hold some fields in tenths; else 1. */
+  /** The log's resolution, which some fields have. */
   scale: number
   userSettings: UserSettings
 }
@@ -222,9 +223,8 @@ const presentationByField = new Map(
 )
 
 function makeFieldContext(log: LogFacts, fieldName: string): FieldContext {
-  const fine = (log.getSysConfig().blackbox_high_resolution ?? 0) > 0
   const { userSettings } = useSettingsStore()
-  return { log, fieldName, scale: fine ? 10 : 1, userSettings }
+  return { log, fieldName, scale: resolutionOf(log.getSysConfig()), userSettings }
 }
 
 /** A field's value as the pilot reads it, with its unit; empty when the log holds none. */

@@ -2,6 +2,7 @@ import { toPoint } from '@/logviewer/graphs/flightTrack'
 import { stateFlagNames } from '@/logviewer/model/enums'
 import type { FlightLog } from '@/logviewer/model/flightLog'
 import { findTriple, getFrameNumber, getFrameValue, type Frame } from '@/logviewer/model/frame'
+import { resolutionOf } from '@/logviewer/model/settings'
 
 /** Times are microseconds of the log, heights are metres. */
 
@@ -109,9 +110,7 @@ function readBaro(log: FlightLog, { baro }: FlightReadings): Reader {
 
 function readThrottle(log: FlightLog, readings: FlightReadings): Reader {
   const index = log.getMainFieldIndexByName('rcCommand[3]')
-  // High-resolution logs hold it in tenths.
-  const isFine = (log.getSysConfig().blackbox_high_resolution ?? 0) > 0
-  const up = throttleUp * (isFine ? 10 : 1)
+  const up = throttleUp * resolutionOf(log.getSysConfig())
   return (frames) => {
     for (const frame of frames) {
       const value = getFrameValue(frame, index)

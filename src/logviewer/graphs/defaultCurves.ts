@@ -2,6 +2,7 @@ import { getDebugContext, getDebugFieldRange } from '@/logviewer/fields/debugFie
 import { ConvertFieldValue } from '@/logviewer/fields/fieldPresenter'
 import { ratesTypeNames } from '@/logviewer/model/enums'
 import type { FlightLog } from '@/logviewer/model/flightLog'
+import { resolutionOf } from '@/logviewer/model/settings'
 import type { ValueRange } from '@/logviewer/model/statistics'
 import { itemAt } from '@/logviewer/model/utilities'
 import { isAtLeast } from '@/shell/versions'
@@ -63,7 +64,7 @@ const gyro: RangeRule = (log) => {
 
 const gyroHighResolution: RangeRule = (log, name) => {
   const { min, max } = gyro(log, name)
-  const scale = (log.getSysConfig().blackbox_high_resolution ?? 0) > 0 ? 10 : 1
+  const scale = resolutionOf(log.getSysConfig())
   return { min: min * scale, max: max * scale }
 }
 

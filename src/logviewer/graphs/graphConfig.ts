@@ -2,6 +2,7 @@ import { getDebugContext } from '@/logviewer/fields/debugFields'
 import { fieldNameToFriendly } from '@/logviewer/fields/fieldNames'
 import type { FlightLog } from '@/logviewer/model/flightLog'
 import type { ValueRange } from '@/logviewer/model/statistics'
+import { isRecord } from '@/logviewer/model/utilities'
 import type { GraphEntry, Pen } from '@/logviewer/stores/graphObjects'
 import {
   fallbackRange,
@@ -31,9 +32,6 @@ export const palette = [
 export const paletteColour = (place: number): string =>
   palette[place % palette.length]?.color ?? palette[0].color
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 const isPen = (pen: unknown): pen is Pen => isRecord(pen) && typeof pen.name === 'string'
@@ -44,7 +42,7 @@ export const isDrawable = (graphs: unknown[]): boolean =>
   graphs.flatMap((graph) => (isRecord(graph) ? listOf(graph.fields) : [])).length <= 1000
 
 /** The graphs in what a preference or a workspace file holds, which may be anything. */
-const readGraphs = (stored: unknown): GraphEntry[] =>
+export const readGraphs = (stored: unknown): GraphEntry[] =>
   listOf(stored)
     .filter(isRecord)
     .map((graph) => ({

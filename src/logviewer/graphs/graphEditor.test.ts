@@ -5,13 +5,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { FlightLog } from '@/logviewer/model/flightLog'
 import { frame, smallLog } from '../../../test/logs/smallLog'
 import { GraphConfig } from './graphConfig'
-import {
-  createGraphEditor,
-  isPreciseRange,
-  rangeStep,
-  toGraphs,
-  type PenSetup,
-} from './graphEditor'
+import { createGraphEditor, isPreciseRange, rangeStep, toGraph, type PenSetup } from './graphEditor'
 import type { Grapher } from './grapher'
 import { makeRangeMenu } from './rangeMenu'
 
@@ -31,7 +25,7 @@ function edit(...fields: { name: string; color?: string }[]) {
   config.adaptGraphs(log, [{ label: 'x', fields }])
   let grapher: Grapher | undefined
   const editor = createGraphEditor(log, config, () => grapher)
-  const graph = editor.setUp(config.getGraphs()[0] ?? { label: '', fields: [] })
+  const graph = editor.setUp(config.getGraphs()[0] ?? { label: '', fields: [] }, true)
   const watch = (center: number) =>
     (grapher = { getWindowCenterTime: () => center, getWindowWidthTime: () => 10 } as Grapher)
   return { editor, graph, watch }
@@ -67,7 +61,7 @@ it('puts one pen for each field of a family in the place of the one that chose i
   const { editor, graph } = edit({ name: 'baroAlt' }, { name: 'own' }, { name: 'none' })
   const pen = editor.newPen(graph)
   graph.pens.push(pen)
-  expect(toGraphs([graph])[0]?.fields).toHaveLength(2)
+  expect(toGraph(graph).fields).toHaveLength(2)
   editor.chooseField(graph, pen, 'gyroADC[all]')
   const colours = graph.pens.slice(2).map(({ name, color }) => [name, color])
   expect(colours).toEqual([
@@ -84,22 +78,39 @@ it('keeps colour and line of a pen that gets another field', () => {
   pen.lineWidth = 3
   editor.chooseField(graph, pen, 'own')
   const curve = { power: 1, MinMax: { min: -20, max: 50 } }
-  expect(toGraphs([graph])).toEqual([
-    {
-      label: 'x',
-      height: 1,
-      fields: [
-        {
-          name: 'own',
-          smoothing: 0,
-          curve,
-          default: { smoothing: 0, ...curve },
-          color: 'red',
-          lineWidth: 3,
-        },
-      ],
-    },
-  ])
+  expect(toGraph(graph)).toEqual({
+    label: 'x',
+    height: 1,
+    fields: [
+      {
+        name: 'own',
+        smoothing: 0,
+        curve,
+        default: { smoothing: 0, ...curve },
+        color: 'red',
+        lineWidth: 3,
+      },
+    ],
+  })
+})
+
+it('keeps pens that only other logs have, and families that nobody has changed', () => {
+  const { editor } = edit()
+  const fields = ['rssi', 'gyroADC[all]', 'sonarRaw', 'own'].map((name) => ({ name }))
+  const graph = editor.setUp({ label: 'x', fields }, true)
+  expect(graph.pens.map(({ name }) => name)).not.toContain('rssi')
+  const kept = () => toGraph(graph).fields.map(({ name }) => name)
+  expect(toGraph(graph).fields.slice(0, 3)).toEqual(fields.slice(0, 3))
+  graph.pens.splice(3, 1)
+  expect(kept()).toEqual(['rssi', 'gyroADC[all]', 'sonarRaw'])
+  const [first] = graph.pens
+  if (first) first.lineWidth = 2
+  expect(kept()).toEqual(['rssi', 'gyroADC[0]', 'gyroADC[1]', 'gyroADC[2]', 'sonarRaw'])
+  graph.pens.length = 0
+  expect(kept()).toEqual(['rssi', 'sonarRaw'])
+  // A ready-made graph is stored as it is made for this log.
+  const added = toGraph(editor.setUp({ label: 'x', fields }, false))
+  expect(added.fields).toHaveLength(4)
 })
 
 describe('the range menu', () => {

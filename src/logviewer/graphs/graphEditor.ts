@@ -1,3 +1,4 @@
+import { markRaw } from 'vue'
 import { getDebugContext } from '@/logviewer/fields/debugFields'
 import { fieldNameToFriendly } from '@/logviewer/fields/fieldNames'
 import type { FlightLog } from '@/logviewer/model/flightLog'
@@ -6,6 +7,12 @@ import type { GraphEntry, Pen } from '@/logviewer/stores/graphObjects'
 import { fallbackRange } from './defaultCurves'
 import { GraphConfig, paletteColour } from './graphConfig'
 import type { Grapher } from './grapher'
+
+/** A stored pen, and its look in this log: that of a family, of one pen, or of nothing. */
+interface StoredPen {
+  pen: Pen
+  look: string
+}
 
 /** A pen as the pilot edits it. */
 export interface PenSetup extends ValueRange {
@@ -17,6 +24,8 @@ export interface PenSetup extends ValueRange {
   lineWidth: number
   /** The bounds move by tenths. */
   isPrecise: boolean
+  /** Where it comes from; a new one comes from nowhere. */
+  origin?: StoredPen
 }
 
 export interface GraphSetup {
@@ -25,6 +34,7 @@ export interface GraphSetup {
   label: string
   height: number
   pens: PenSetup[]
+  stored: StoredPen[]
 }
 
 /** The time in which a field's full range is looked for. */
@@ -70,22 +80,35 @@ export function shareRange(pens: readonly PenSetup[]) {
   for (const pen of pens) setRange(pen, { min, max })
 }
 
-/** The graphs as they are stored. What a pen has now becomes its default, too. */
-export const toGraphs = (graphs: readonly GraphSetup[]): GraphEntry[] =>
-  graphs.map(({ label, height, pens }) => ({
-    label,
-    height,
-    fields: pens
-      .filter(({ name }) => name)
-      .map(({ name, smoothing, power, min, max, color, lineWidth }) => ({
-        name,
-        smoothing,
-        curve: { power, MinMax: { min, max } },
-        default: { smoothing, power, MinMax: { min, max } },
-        color,
-        lineWidth,
-      })),
-  }))
+/** A pen as it is stored. What it has now becomes its default, too. */
+const toPen = ({ name, smoothing, power, min, max, color, lineWidth }: PenSetup): Pen => ({
+  name,
+  smoothing,
+  curve: { power, MinMax: { min, max } },
+  default: { smoothing, power, MinMax: { min, max } },
+  color,
+  lineWidth,
+})
+
+/** What there is by now of a stored pen, or what is new. The place counts: it may give the colour. */
+function look(pens: readonly PenSetup[], origin?: StoredPen) {
+  const own = pens.filter((pen) => pen.name && pen.origin === origin)
+  const fields = own.map(toPen)
+  return { fields, text: JSON.stringify([own[0] && pens.indexOf(own[0]), fields]) }
+}
+
+/**
+ * A graph as it is stored. Pens that stand for a family of fields, or for a field that only other logs
+ * have, stay until the pilot changes what he sees of them.
+ */
+export const toGraph = ({ label, height, pens, stored }: GraphSetup): GraphEntry => ({
+  label,
+  height,
+  fields: [...stored, undefined].flatMap((origin) => {
+    const { fields, text } = look(pens, origin)
+    return origin?.look === text && origin.pen.name !== fields[0]?.name ? origin.pen : fields
+  }),
+})
 
 /** Each field's name, and before the first of a family the name for all. */
 function listFields(log: FlightLog, config: GraphConfig): string[] {
@@ -102,11 +125,15 @@ function listFields(log: FlightLog, config: GraphConfig): string[] {
   return [...new Set([...names, ...used])]
 }
 
-const toSetup = ({ name, smoothing = 0, curve, lineWidth }: Pen, color: string): PenSetup => {
+const toSetup = (
+  { name, smoothing = 0, curve, lineWidth }: Pen,
+  color: string,
+  origin?: StoredPen,
+): PenSetup => {
   const range = curve?.MinMax ?? fallbackRange
   const power = curve?.power ?? 1
   const isPrecise = isPreciseRange(range)
-  return { name, smoothing, power, ...range, color, lineWidth: lineWidth || 1, isPrecise }
+  return { name, smoothing, power, ...range, color, lineWidth: lineWidth || 1, isPrecise, origin }
 }
 
 export type GraphEditor = ReturnType<typeof createGraphEditor>
@@ -141,29 +168,34 @@ export function createGraphEditor(
     fields: listFields(log, config).map((name) => ({ label: friendlyName(name), value: name })),
     examples: GraphConfig.getExampleGraphConfigs(log),
 
-    /** Makes a stored graph editable; its pens are expanded to the fields that the log has. */
-    setUp: ({ label, height, fields }: GraphEntry): GraphSetup => ({
-      id: ++lastId,
-      label,
-      height: height || 1,
-      pens: fields
-        .flatMap((pen) => config.extendFields(log, pen))
-        .map((pen, place) =>
-          toSetup(pen, typeof pen.color === 'string' ? pen.color : paletteColour(place)),
-        ),
-    }),
+    /**
+     * Makes a graph editable; its pens are expanded to the fields that the log has. Of a new graph,
+     * only these will be stored.
+     */
+    setUp({ label, height, fields }: GraphEntry, isStored: boolean): GraphSetup {
+      const stored = fields.map((pen) => markRaw({ pen, look: '' }))
+      const pens: PenSetup[] = []
+      for (const origin of stored) {
+        for (const pen of config.extendFields(log, origin.pen)) {
+          const color = typeof pen.color === 'string' ? pen.color : paletteColour(pens.length)
+          pens.push(toSetup(pen, color, origin))
+        }
+        if (isStored) origin.look = look(pens, origin).text
+      }
+      return { id: ++lastId, label, height: height || 1, pens, stored }
+    },
 
     /** A pen whose field is still to be chosen. */
     newPen: ({ pens }: GraphSetup): PenSetup => toSetup({ name: '' }, paletteColour(pens.length)),
 
     /** Gives a pen another field. A family puts one pen for each of its fields in its place. */
     chooseField({ pens }: GraphSetup, pen: PenSetup, name: string) {
+      const { color, lineWidth, origin } = pen
       const place = pens.indexOf(pen)
       const members = config.extendFields(log, { name })
-      if (members.length > 1) {
-        const family = members.map((member, i) => toSetup(member, paletteColour(place + i)))
-        pens.splice(place, 1, ...family)
-      } else Object.assign(pen, { ...defaultsOf(name, pen.color), lineWidth: pen.lineWidth })
+      const family = members.map((member, i) => toSetup(member, paletteColour(place + i), origin))
+      if (family.length > 1) pens.splice(place, 1, ...family)
+      else Object.assign(pen, { ...defaultsOf(name, color), lineWidth, origin })
     },
 
     resetRange: (pen: PenSetup) => setRange(pen, defaultsOf(pen.name, pen.color)),

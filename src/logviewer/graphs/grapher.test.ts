@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { FlightLog } from '@/logviewer/model/flightLog'
 import { useGraphStore } from '@/logviewer/stores/graph'
-import * as graphObjects from '@/logviewer/stores/graphObjects'
+import * as analyserController from '@/logviewer/spectrum/analyserController'
 import { useSettingsStore } from '@/logviewer/stores/settings'
 import { useWorkspaceStore } from '@/logviewer/stores/workspace'
 import { recordingCanvas } from '../../../test/recordingCanvas'
@@ -222,7 +222,7 @@ it('drives the analyser, which may fail without stopping the graphs', () => {
     resize: vi.fn(),
     destroy: vi.fn(),
   }
-  vi.spyOn(graphObjects, 'createAnalyser').mockReturnValue(analyser)
+  vi.spyOn(analyserController, 'createAnalyser').mockReturnValue(analyser as never)
   const error = vi.spyOn(console, 'error').mockImplementation(() => {})
   const { grapher, config, texts } = openGraphs({ drawLapTimer: true })
   Object.assign(config, { selectedFieldName: 'axisP[0]' })

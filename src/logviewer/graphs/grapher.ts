@@ -1,8 +1,9 @@
 import type { FlightLog } from '@/logviewer/model/flightLog'
 import type { Frame } from '@/logviewer/model/frame'
+import { createAnalyser } from '@/logviewer/spectrum/analyserController'
 import { graphTheme } from '@/logviewer/stores/drawing'
 import { useGraphStore } from '@/logviewer/stores/graph'
-import { createAnalyser, type Analyser, type MarkedRegion } from '@/logviewer/stores/graphObjects'
+import type { MarkedRegion } from '@/logviewer/stores/graphObjects'
 import { defaultUserSettings, type UserSettings } from '@/logviewer/stores/settings'
 import { useWorkspaceStore } from '@/logviewer/stores/workspace'
 import { drawAnnotations, eventMargin, shadeOutside } from './annotations'
@@ -73,7 +74,7 @@ export class Grapher implements MarkedRegion {
   private readonly sticks: SticksRenderer | undefined
   private craft: CraftRenderer | undefined
   private readonly lapTimer = new LapTimerOverlay()
-  private readonly analyser: Analyser | undefined
+  private readonly analyser: ReturnType<typeof createAnalyser>
   private readonly watermark = new Watermark()
   private readonly endings: (() => void)[]
 

@@ -1,3 +1,5 @@
+import { getConfig, setConfig } from '@/shell/settings'
+
 /** What the pilot hid of a log's header, and in which order he wants its panes. */
 export interface HeaderLayout {
   /** By title. */
@@ -6,36 +8,20 @@ export interface HeaderLayout {
   paneOrder: string[]
 }
 
-const keys = {
-  hiddenGroups: 'bbv-hidden-groups',
-  hiddenFields: 'bbv-hidden-fields',
-  paneOrder: 'bbv-pane-order',
-} satisfies Record<keyof HeaderLayout, string>
-
 const listeners = new Set<(layout: HeaderLayout) => void>()
-
-const isText = (value: unknown): value is string => typeof value === 'string'
 
 /** The texts of a list, each once; none in anything else. */
 const texts = (value: unknown): string[] =>
-  Array.isArray(value) ? [...new Set(value.filter(isText))] : []
+  Array.isArray(value) ? [...new Set(value.filter((item) => typeof item === 'string'))] : []
 
-function read(key: string): unknown {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? '[]')
-  } catch {
-    // Not written by us, or no storage at all: the same as nothing.
-    return []
+export function getHeaderLayout(): HeaderLayout {
+  const stored = getConfig(['bbv-hidden-groups', 'bbv-hidden-fields', 'bbv-pane-order'])
+  return {
+    hiddenGroups: texts(stored['bbv-hidden-groups']),
+    hiddenFields: texts(stored['bbv-hidden-fields']),
+    paneOrder: texts(stored['bbv-pane-order']),
   }
 }
-
-const makeLayout = (list: (name: keyof HeaderLayout) => unknown): HeaderLayout => ({
-  hiddenGroups: texts(list('hiddenGroups')),
-  hiddenFields: texts(list('hiddenFields')),
-  paneOrder: texts(list('paneOrder')),
-})
-
-export const getHeaderLayout = (): HeaderLayout => makeLayout((name) => read(keys[name]))
 
 /** Gives what takes the listener back. */
 export function onHeaderLayoutChange(listener: (layout: HeaderLayout) => void): () => void {
@@ -45,15 +31,13 @@ export function onHeaderLayoutChange(listener: (layout: HeaderLayout) => void): 
 
 /** Stores a layout, which may come from a file and hold anything; gives what is left of it. */
 export function applyHeaderLayout(given: unknown): HeaderLayout {
-  const found = (given ?? {}) as Partial<Record<keyof HeaderLayout, unknown>>
-  const layout = makeLayout((name) => found[name])
-  for (const name of Object.keys(keys) as (keyof HeaderLayout)[]) {
-    try {
-      localStorage.setItem(keys[name], JSON.stringify(layout[name]))
-    } catch (error) {
-      console.warn('The header layout lasts only until the page closes:', error)
-    }
-  }
+  const { hiddenGroups, hiddenFields, paneOrder } = Object(given) as Record<string, unknown>
+  setConfig({
+    'bbv-hidden-groups': texts(hiddenGroups),
+    'bbv-hidden-fields': texts(hiddenFields),
+    'bbv-pane-order': texts(paneOrder),
+  })
+  const layout = getHeaderLayout()
   for (const listener of listeners) listener(layout)
   return layout
 }

@@ -66,3 +66,14 @@ it('joins the frames of one column of pixels, also across chunks', () => {
   ])
   expect(starts).toEqual([0])
 })
+
+it('begins with the first value that the log has given', () => {
+  const { points, starts } = trace([chunk(0, [NaN, NaN]), chunk(2, [NaN, 0.5, 0.1])])
+  expect([points, starts]).toEqual([
+    [
+      [3, -5],
+      [4, -1],
+    ],
+    [0],
+  ])
+})

@@ -50,7 +50,7 @@ export class PenLine {
       let { min, max } = this
       const end = step.to * width
       for (let at = step.from * width + this.field; at < end; at += width) {
-        const value = values[at] || 0
+        const value = values[at] ?? NaN
         if (value < min) min = value
         if (value > max) max = value
       }
@@ -61,7 +61,8 @@ export class PenLine {
 
   finishStep() {
     const { step, curve, halfHeight, points } = this
-    if (!step) return
+    // There is nothing to draw before the log has given a value.
+    if (!step || this.min > this.max) return
     const ends = [-curve.lookup(this.min) * halfHeight, -curve.lookup(this.max) * halfHeight]
     let top = Math.min(...ends)
     let bottom = Math.max(...ends)

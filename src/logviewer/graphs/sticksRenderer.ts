@@ -1,6 +1,7 @@
 import { decodeFieldToFriendly } from '@/logviewer/fields/fieldPresenter'
 import { getFrameNumber, type Frame } from '@/logviewer/model/frame'
 import type { FlightLog } from '@/logviewer/model/flightLog'
+import { resolutionOf } from '@/logviewer/model/settings'
 import { clampValue } from '@/logviewer/model/utilities'
 import { drawRoundedRect, graphTheme } from '@/logviewer/stores/drawing'
 import { useSettingsStore } from '@/logviewer/stores/settings'
@@ -86,8 +87,7 @@ export class SticksRenderer {
 
   /** In microseconds. */
   private rawValue(frame: Frame, axis: number): number {
-    const isFine = (this.log.getSysConfig().blackbox_high_resolution ?? 0) > 0
-    return getFrameNumber(frame, this.fields[axis]) / (isFine ? 10 : 1)
+    return getFrameNumber(frame, this.fields[axis]) / resolutionOf(this.log.getSysConfig())
   }
 
   private describe(frame: Frame, axis: number): string {

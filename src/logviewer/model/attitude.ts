@@ -1,5 +1,5 @@
 import type { Triple } from './frame'
-import type { SysConfig } from './settings'
+import { resolutionOf, type SysConfig } from './settings'
 import { clampValue } from './utilities'
 
 /** A direction in the craft's own frame. */
@@ -16,9 +16,9 @@ export interface Attitude {
   heading: number
 }
 
-/** In radians per microsecond and logged gyro unit; high-resolution logs hold tenths. */
-export const loggedGyroScale = ({ gyroScale, blackbox_high_resolution }: SysConfig): number =>
-  (blackbox_high_resolution ?? 0) > 0 ? gyroScale / 10 : gyroScale
+/** In radians per microsecond and logged gyro unit. */
+export const loggedGyroScale = (config: SysConfig): number =>
+  config.gyroScale / resolutionOf(config)
 
 /** How many gyro steps weigh as much as one accelerometer sample. */
 const accBlendWeight = 600

@@ -122,6 +122,21 @@ test('knows the range of a field over a stretch and over all time', () => {
   expect(log.getMinMaxForFieldDuringAllTime('nothing')).toBeUndefined()
 })
 
+test('leaves out of a range what the log had not given yet', () => {
+  const frames = nine.map((i) => frame('I', i, i * 1000))
+  frames.splice(5, 0, frame('G', 0, -338_600_000))
+  frames.splice(8, 0, frame('G', 0, -338_500_000))
+  const log = opened({ I: main, G: ['time', 'GPS_coord[0]'] }, frames)
+  const range = { min: -338_600_000, max: -338_500_000 }
+  const field = log.getMainFieldIndexByName('GPS_coord[0]') ?? -1
+  for (const halfWindow of [0, 1000]) {
+    log.setFieldSmoothing({ [field]: halfWindow })
+    expect(log.getMinMaxForFieldDuringAllTime('GPS_coord[0]')).toEqual(range)
+    expect(log.getMinMaxForFieldDuringTimeInterval('GPS_coord[0]', 0, 8000)).toEqual(range)
+    expect(log.getMinMaxForFieldDuringTimeInterval('GPS_coord[0]', 0, 4000)).toBeUndefined()
+  }
+})
+
 test('reads a log only once for the ranges of all its fields', () => {
   const log = opened(
     { I: main, G: ['time', 'GPS_speed', 'GPS_altitude'] },
@@ -134,6 +149,14 @@ test('reads a log only once for the ranges of all its fields', () => {
     return log.getMinMaxForFieldDuringAllTime(name)
   })
   expect(ranges.map((range) => range?.max)).toEqual([8, 0, 8])
+  expect(walk).toHaveBeenCalledTimes(1)
+})
+
+test('reads a log only once for a field without any value', () => {
+  const log = opened({ I: main, G: ['time', 'GPS_speed'] }, [frame('I', 0, 0)])
+  const walk = vi.spyOn(log, 'walkChunks')
+  const ranges = [1, 2].map(() => log.getMinMaxForFieldDuringAllTime('GPS_speed'))
+  expect(ranges).toEqual([undefined, undefined])
   expect(walk).toHaveBeenCalledTimes(1)
 })
 

@@ -199,7 +199,8 @@ export class FlightLog extends LogConversions {
 
     const halfWindow = this.smoothing[field] ?? 0
     const found = this.foundRanges.get(halfWindow) ?? []
-    if (!found[field]) {
+    // A field may have no value in the whole log.
+    if (!(field in found)) {
       // Reading the log is what takes the time, so all fields that are not smoothed go together.
       const indexes = [...this.getMainFieldIndexes().values()]
       const fields = halfWindow ? [field] : indexes.filter((index) => !logged[index])

@@ -47,7 +47,7 @@ function findNextLine({ data, pos, end }: LogByteStream): number | undefined {
 }
 
 /** Gives the header's lines and leaves the stream at the first frame. */
-function* readLines(stream: LogByteStream): Generator<{ name: string; value: string }> {
+export function* readLines(stream: LogByteStream): Generator<{ name: string; value: string }> {
   const { data, end } = stream
   while (stream.pos < end) {
     const byte = data[stream.pos] ?? 0

@@ -1,5 +1,5 @@
 import type { LogChunk } from './chunkDecoder'
-import { getFrameNumber, type Frame } from './frame'
+import type { Frame } from './frame'
 import type { ValueRange } from './statistics'
 
 /** The frame that holds at a time, and its neighbours as far as they lie in the same chunk. */
@@ -38,7 +38,7 @@ export function framesBetween(chunks: readonly LogChunk[], start: number, end: n
   return frames.slice(first, stop === -1 ? undefined : stop)
 }
 
-/** The range of a field over some frames and those of `range`; undefined when there are none. */
+/** The range of a field over some frames and those of `range`; undefined when they have no value. */
 export function widenRange(
   range: ValueRange | undefined,
   frames: readonly Frame[],
@@ -46,7 +46,7 @@ export function widenRange(
 ): ValueRange | undefined {
   let { min, max } = range ?? { min: Infinity, max: -Infinity }
   for (const frame of frames) {
-    const value = getFrameNumber(frame, field)
+    const value = frame[field] ?? NaN
     if (value < min) min = value
     if (value > max) max = value
   }

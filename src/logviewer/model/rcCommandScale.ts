@@ -1,4 +1,4 @@
-import type { SysConfig } from './settings'
+import { resolutionOf, type SysConfig } from './settings'
 
 /** Turns a logged stick command into microseconds: value × gain + offset. */
 export interface RcCommandScale {
@@ -10,16 +10,15 @@ export interface RcCommandScale {
 
 /** The scales of the stick commands; none when the log holds microseconds already. */
 export function rcCommandScales(
-  { rc_command_scale, blackbox_high_resolution }: SysConfig,
+  config: SysConfig,
   fieldIndexes: ReadonlyMap<string, number>,
 ): RcCommandScale[] {
-  const scale = rc_command_scale ?? 0
+  const scale = config.rc_command_scale ?? 0
   if (!(scale > 0)) return []
-  const throttleOffset = (blackbox_high_resolution ?? 0) > 0 ? 10000 : 1000
   return [0, 1, 2, 3].flatMap((axis) => {
     const index = fieldIndexes.get(`rcCommand[${axis}]`)
     if (index === undefined) return []
     if (axis < 3) return [{ index, gain: 500 / scale, offset: 0 }]
-    return [{ index, gain: 1000 / scale, offset: throttleOffset }]
+    return [{ index, gain: 1000 / scale, offset: 1000 * resolutionOf(config) }]
   })
 }

@@ -337,3 +337,7 @@ const defaults = Object.fromEntries(
 )
 
 export const createSysConfig = (): SysConfig => Object.create(defaults)
+
+/** The steps in which a log holds gyro, setpoint and sticks, per unit: high-resolution logs hold tenths. */
+export const resolutionOf = (config: Pick<SysConfig, 'blackbox_high_resolution'>): 1 | 10 =>
+  (config.blackbox_high_resolution ?? 0) > 0 ? 10 : 1

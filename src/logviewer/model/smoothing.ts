@@ -25,7 +25,7 @@ function findRuns(chunks: readonly LogChunk[]): Run[] {
   return [...runs, { start, end: first }]
 }
 
-/** One field of many frames; values that the log has not given yet count as 0. */
+/** One field of many frames. */
 function column(frames: readonly Frame[], field: number): Float64Array {
   const values = new Float64Array(frames.length)
   frames.forEach((frame, i) => {
@@ -78,9 +78,13 @@ export function smoothChunk(
   for (const [name, halfWindow] of Object.entries(smoothing)) {
     const field = Number(name)
     const values = column(source, field)
-    for (const run of runs) {
+    const known = source.findIndex((frame) => !Number.isNaN(frame[field]))
+    if (known === -1) continue
+    for (const { start, end } of runs) {
+      // What the log had not given yet stays so, and is in no mean.
+      const run = { start: Math.max(start, known), end }
       const from = Math.max(run.start, first)
-      const to = Math.min(run.end, first + frames.length)
+      const to = Math.min(end, first + frames.length)
       if (from >= to) continue
       const means = movingMean(values, times, run, from, to, halfWindow)
       means.forEach((mean, i) => {

@@ -2,11 +2,10 @@ import { debounce } from '@/shell/timers'
 import type { ExpoLookupCurve } from '@/logviewer/graphs/expoLookupCurve'
 import { sizeOf } from '@/logviewer/graphs/canvasSize'
 import { shareOf } from '@/logviewer/graphs/view'
-import type { Exporter } from '@/logviewer/exports/exportWorker'
+import type { Done, Failed } from '@/logviewer/exports/exportWorker'
 import type { FlightLog } from '@/logviewer/model/flightLog'
 import { useAppStore } from '@/logviewer/stores/app'
 import { useGraphStore } from '@/logviewer/stores/graph'
-import type { Analyser } from '@/logviewer/stores/graphObjects'
 import { useSettingsStore } from '@/logviewer/stores/settings'
 import { createSpectrumExporter, type SpectrumCsvOptions } from './spectrumCsv'
 import {
@@ -27,10 +26,8 @@ const fullScreenMargin = 10
 /** Then its controls have a row of their own above the picture. */
 const toolbarHeight = 32
 
-type Dumping = Parameters<Exporter['dump']>
-
 /** The spectrum analyser of an open log: what it shows, where, and when that is computed anew. */
-export class AnalyserController implements Analyser {
+export class AnalyserController {
   private readonly graph = useGraphStore()
   private readonly settings = useSettingsStore()
   private readonly loader: SpectrumDataLoader
@@ -277,11 +274,7 @@ export class AnalyserController implements Analyser {
   }
 
   /** Gives an empty text when there is nothing to export. */
-  exportSpectrumToCSV(
-    onDone: Dumping[0],
-    options?: Partial<SpectrumCsvOptions>,
-    onError?: Dumping[1],
-  ) {
+  exportSpectrumToCSV(onDone: Done, options?: Partial<SpectrumCsvOptions>, onError?: Failed) {
     const { data } = this
     const isCurve =
       data?.type === spectrumTypes.FREQUENCY || data?.type === spectrumTypes.POWER_SPECTRAL_DENSITY
@@ -290,8 +283,15 @@ export class AnalyserController implements Analyser {
   }
 }
 
-/** The analyser of the open log. */
-export function findAnalyser(): AnalyserController | undefined {
-  const analyser = useGraphStore().graph?.getAnalyser()
-  return analyser instanceof AnalyserController ? analyser : undefined
+/** Makes the analyser of an open log; without one, the graphs do without. */
+export function createAnalyser(...of: ConstructorParameters<typeof AnalyserController>) {
+  try {
+    return new AnalyserController(...of)
+  } catch (error) {
+    console.error('Failed to create analyser... error:', error)
+    return undefined
+  }
 }
+
+/** The analyser of the open log. */
+export const findAnalyser = () => useGraphStore().graph?.getAnalyser()

@@ -28,3 +28,6 @@ const filterLabels: [FilterOverdrawType, TextKeyWith][] = [
 export const typeChoices = () => typeLabels.map(([value, label]) => ({ value, label: t(label) }))
 export const filterChoices = () =>
   filterLabels.map(([value, label]) => ({ value, label: t(label) }))
+
+/** For the pointer and for screen readers. */
+export const named = (title: string) => ({ title, 'aria-label': title })

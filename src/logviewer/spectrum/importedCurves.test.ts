@@ -5,9 +5,7 @@ import { writeSpectrumCsv } from './spectrumCsv'
 const fileOf = (text: string, name = 'a.b.csv') => new File([text], name)
 
 async function importAll(curves: ImportedCurves, ...files: File[]) {
-  curves.importCurvesFromCSV(files)
-  // Longer than it takes to read them.
-  await new Promise((resolve) => setTimeout(resolve, 20))
+  await curves.importCurvesFromCSV(files)
   return curves.getCurves()
 }
 

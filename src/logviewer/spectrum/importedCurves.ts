@@ -71,8 +71,8 @@ export class ImportedCurves {
 
   /** Takes as many files as there is room for; each is shown as soon as it was read. */
   importCurvesFromCSV(files: Iterable<File>) {
-    for (const file of [...files].slice(0, maxCurves - this.curves.length))
-      void this.importFile(file)
+    const taken = [...files].slice(0, maxCurves - this.curves.length)
+    return Promise.all(taken.map((file) => this.importFile(file)))
   }
 
   private async importFile(file: File) {

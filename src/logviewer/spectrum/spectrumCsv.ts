@@ -1,4 +1,4 @@
-import { createExporter, type Exporter } from '@/logviewer/exports/exportWorker'
+import { runExportWorker, type Done, type Failed } from '@/logviewer/exports/exportWorker'
 import type { FrequencySpectrum, PowerDensity } from './spectrumData'
 
 export interface SpectrumCsvOptions {
@@ -46,12 +46,17 @@ export function readSpectrumCsv(text: string): Point[] {
 export const createSpectrumExporter = (
   { fftOutput, blackBoxRate }: FrequencySpectrum | PowerDensity,
   opts: Partial<SpectrumCsvOptions> = {},
-): Exporter =>
-  createExporter(
-    () => new Worker(new URL('./spectrum-export-worker.ts', import.meta.url), { type: 'module' }),
-    (): SpectrumExportRequest => ({
+) => ({
+  /** Writes the file's text beside the page, which goes on meanwhile. */
+  dump(onDone: Done, onError?: Failed) {
+    const worker = new Worker(new URL('./spectrum-export-worker.ts', import.meta.url), {
+      type: 'module',
+    })
+    const request: SpectrumExportRequest = {
       fftOutput,
       blackBoxRate,
       opts: { columnDelimiter: ',', ...opts },
-    }),
-  )
+    }
+    runExportWorker(worker, request, onDone, onError)
+  },
+})

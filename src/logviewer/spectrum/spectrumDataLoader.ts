@@ -1,6 +1,7 @@
 import { fieldNameToFriendly } from '@/logviewer/fields/fieldNames'
 import type { ExpoLookupCurve } from '@/logviewer/graphs/expoLookupCurve'
 import type { FlightLog } from '@/logviewer/model/flightLog'
+import { resolutionOf } from '@/logviewer/model/settings'
 import { findDensity, findLevelRange, findNoisePeak, layOutSegments } from './density'
 import { fillRows, findMeans, findRange, layOutStretches } from './heatMap'
 import { LogSamples } from './logSamples'
@@ -237,8 +238,7 @@ export class SpectrumDataLoader {
   /** Always of the whole axis, whichever of its fields was chosen. */
   private dataLoadPidErrorVsSetpoint({ index, name }: AnalysedField): PidErrorCurve {
     const axis = ['[roll]', '[pitch]', '[yaw]'].findIndex((axis) => name.includes(axis))
-    // High-resolution logs hold both in tenths.
-    const unit = (this.log.getSysConfig().blackbox_high_resolution ?? 0) > 0 ? 10 : 1
+    const unit = resolutionOf(this.log.getSysConfig())
     // Computed for logs without setpoints, too.
     const fields = this.findFields([`axisError[${axis}]`, `rcCommands[${axis}]`])
     const [errors = [], setpoints = []] = (

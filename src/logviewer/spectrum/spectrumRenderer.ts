@@ -101,7 +101,7 @@ export class SpectrumRenderer {
       return
     }
     if (curves.isEmpty()) this.addCurrentSpectrumIntoImport()
-    curves.importCurvesFromCSV(files)
+    void curves.importCurvesFromCSV(files)
   }
 
   removeImportedCurves() {

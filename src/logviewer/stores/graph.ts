@@ -9,6 +9,7 @@ import { useBlackboxLogStore } from './blackboxLog'
 import type { GraphEntry } from './graphObjects'
 import { PreferenceStorage } from './preferenceStorage'
 import { useSettingsStore } from './settings'
+import { useWorkspaceStore } from './workspace'
 
 interface LegendGraph {
   label: string
@@ -33,6 +34,7 @@ export interface Flight3D {
 export const useGraphStore = defineStore('graph', () => {
   const preferences = new PreferenceStorage()
   const log = useBlackboxLogStore()
+  const workspace = useWorkspaceStore()
   const { userSettings } = useSettingsStore()
 
   // Drawing objects change on every frame, so they are not watched from within.
@@ -209,7 +211,11 @@ export const useGraphStore = defineStore('graph', () => {
     configLines: ref<string[]>([]),
 
     legendVisible: ref(true),
-    legendTitle: ref('Legend'),
+    /** The workspace's, as long as its graphs are on the screen. */
+    legendTitle: computed(() => {
+      const { isActiveShown, workspaceGraphConfigs, activeWorkspace } = workspace
+      return (isActiveShown && workspaceGraphConfigs[activeWorkspace]?.title) || 'Legend'
+    }),
     legendGraphs,
     /** By the pen's field name. */
     legendValues: ref<Record<string, { value: string | number; settings: string }>>({}),

@@ -47,6 +47,29 @@ it('stores what has changed, and leaves what another window has changed', () => 
   expect(stored().watermark).toEqual({ ...watermark, top: '5%' })
 })
 
+it('stores a craft type with its own motors, whichever another window has chosen', () => {
+  const customMix = { motorOrder: [1, 0, 2], yawOffset: 1 }
+  const settings = useSettingsStore()
+  settings.saveAll({ mixerConfiguration: 1, customMix })
+  const hexacopter = { mixerConfiguration: 7, customMix: { motorOrder: [5, 4, 3], yawOffset: 0 } }
+  const choose = () =>
+    localStorage.setItem('userSettings', JSON.stringify({ ...stored(), ...hexacopter }))
+  choose()
+  settings.saveAll({ ...settings.userSettings, stickMode: 3 })
+  expect(stored()).toMatchObject(hexacopter)
+  settings.saveSetting('customMix', { ...customMix, yawOffset: 2 })
+  expect(stored()).toMatchObject({
+    mixerConfiguration: 1,
+    customMix: { ...customMix, yawOffset: 2 },
+  })
+  choose()
+  settings.saveSetting('mixerConfiguration', 3)
+  expect(stored()).toMatchObject({
+    mixerConfiguration: 3,
+    customMix: { ...customMix, yawOffset: 2 },
+  })
+})
+
 it('keeps preferences until the page closes when the storage is full, and tells the pilot', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const failures = () => useLogStore().entries.filter(({ failure }) => failure).length

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia'
 import { reactive, toRaw } from 'vue'
+import { isRecord } from '@/logviewer/model/utilities'
 import { PreferenceStorage } from './preferenceStorage'
 
 /** How the log viewer shows things. Positions and sizes are percentages of the graph area. */
@@ -66,9 +67,6 @@ export const defaultUserSettings = () => ({
 
 export type UserSettings = ReturnType<typeof defaultUserSettings>
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 /** Stored settings over the defaults. Positions are merged, so that a new part of one is not missing. */
 function withDefaults(stored: Record<string, unknown>): UserSettings {
   const defaults: Record<string, unknown> = defaultUserSettings()
@@ -109,8 +107,14 @@ export const useSettingsStore = defineStore('settings', () => {
   function saveAll(settings: Partial<UserSettings>) {
     const before = { ...toRaw(userSettings) }
     Object.assign(userSettings, settings)
+    const { mixerConfiguration, customMix } = userSettings
+    const craft = { mixerConfiguration, customMix }
+    // Written together: another window may have stored another craft type with its motors.
+    const isChanged = JSON.stringify({ ...before, ...craft }) !== JSON.stringify(before)
     preferences.change('userSettings', (stored) =>
-      isRecord(stored) ? withChanges(stored, before, settings) : toRaw(userSettings),
+      isRecord(stored)
+        ? { ...withChanges(stored, before, settings), ...(isChanged && craft) }
+        : toRaw(userSettings),
     )
   }
 

@@ -99,7 +99,7 @@ function fillSlots() {
   const graph = useGraphStore()
   Object.assign(useAppStore(), {
     loadFiles,
-    loadLogBuffer: (bytes: Uint8Array, name = 'flight.bbl') => openLogFile(bytes, name),
+    loadLogBuffer: (bytes: Uint8Array, name = 'BLACKBOX_LOG.BBL') => openLogFile(bytes, name),
     newGraphConfig,
     exportWorkspaces() {
       playback.setGraphState(0)

@@ -1,29 +1,21 @@
 import { GraphConfig } from '@/logviewer/graphs/graphConfig'
 import { Grapher } from '@/logviewer/graphs/grapher'
 import { FlightLog } from '@/logviewer/model/flightLog'
-import { clampValue, formatLogTime, formatLooptime } from '@/logviewer/model/utilities'
+import { formatLogTime, formatLooptime } from '@/logviewer/model/utilities'
 import { useAppStore } from '@/logviewer/stores/app'
 import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
 import { useGraphStore } from '@/logviewer/stores/graph'
 import { usePlaybackStore } from '@/logviewer/stores/playback'
 import { useSettingsStore } from '@/logviewer/stores/settings'
 import {
-  getVideoElement,
   recallVideoOffset,
-  seekVideo,
   setVideoInTime,
   setVideoOutTime,
   syncLogTimeToVideo,
 } from '@/logviewer/stores/videoSync'
 import { useWorkspaceStore } from '@/logviewer/stores/workspace'
 import { showActivity } from './activity'
-import {
-  invalidateGraph,
-  setCurrentBlackboxTime,
-  setGraphState,
-  setGraphZoom,
-  updateCanvasSize,
-} from './playback'
+import { movePlayhead, setGraphState, setGraphZoom, updateCanvasSize } from './playback'
 
 /** What the log list says of each log of a file. */
 export function buildLogIndexEntries(log: FlightLog) {
@@ -62,17 +54,6 @@ export function describeLog(log: FlightLog) {
   }
 }
 
-/** Dragging the graphs moves twice as far as the pointer, so that a flight is soon crossed. */
-function seekByDrag(difference: number) {
-  const log = useBlackboxLogStore()
-  if (log.hasVideo) seekVideo(getVideoElement().currentTime + (2 * difference) / 1_000_000)
-  else {
-    const time = log.currentBlackboxTime + 2 * difference
-    setCurrentBlackboxTime(clampValue(time, log.minTime, log.maxTime))
-  }
-  invalidateGraph()
-}
-
 function createGrapher(log: FlightLog, config: GraphConfig) {
   const { canvasRefs: canvases } = useGraphStore()
   if (!canvases) throw new Error('The graphs are not on the page')
@@ -87,7 +68,8 @@ function createGrapher(log: FlightLog, config: GraphConfig) {
     analyserCanvas,
     userSettings,
   )
-  grapher.onSeek = seekByDrag
+  // Twice as far as the pointer, so that a flight is soon crossed.
+  grapher.onSeek = (difference) => movePlayhead(2 * difference)
   return grapher
 }
 

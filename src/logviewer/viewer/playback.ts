@@ -107,8 +107,16 @@ export function setCurrentBlackboxTime(time: number) {
   invalidateGraph()
 }
 
-/** The time of the logged frame beside the playhead, which stays where there is none. */
-function frameStepTime(direction: 1 | -1): number {
+/** Moves the playhead by some microseconds, and no further than to the ends of the log. */
+export function movePlayhead(difference: number) {
+  const { hasVideo, currentBlackboxTime: now, minTime, maxTime } = useBlackboxLogStore()
+  if (hasVideo) seekVideo(getVideoElement().currentTime + difference / 1_000_000)
+  else setCurrentBlackboxTime(clampValue(now + difference, minTime, maxTime))
+  invalidateGraph()
+}
+
+/** How far the logged frame beside the playhead is; 0 where there is none. */
+function findFrameStep(direction: 1 | -1): number {
   const { flightLog, currentBlackboxTime: now } = useBlackboxLogStore()
   // Frames are looked up by chunk, so at the ends of one the next must be asked.
   const { previous, current, next } = flightLog?.getCurrentFrameAtTime(now) ?? {}
@@ -116,22 +124,16 @@ function frameStepTime(direction: 1 | -1): number {
     direction > 0
       ? (next?.[1] ?? flightLog?.getActivitySummary().times.find((start) => start > now))
       : (previous?.[1] ?? flightLog?.getFrameAtTime((current?.[1] ?? now) - 1)?.[1])
-  return found ?? now
+  return (found ?? now) - now
 }
 
 /** Jumps by a share of what the graphs show, by one frame, or by a tenth of a second. */
 function jumpBy(direction: 1 | -1, fraction?: number, byFrame = false) {
-  const log = useBlackboxLogStore()
-  const step = fraction
+  const jump = fraction
     ? fraction * (useGraphStore().graph?.getWindowWidthTime() ?? 0)
     : defaultJump
-  if (log.hasVideo) {
-    const videoStep = byFrame ? videoFrame : step
-    seekVideo(getVideoElement().currentTime + (direction * videoStep) / 1_000_000)
-  } else {
-    const time = byFrame ? frameStepTime(direction) : log.currentBlackboxTime + direction * step
-    setCurrentBlackboxTime(clampValue(time, log.minTime, log.maxTime))
-  }
+  if (byFrame && !useBlackboxLogStore().hasVideo) movePlayhead(findFrameStep(direction))
+  else movePlayhead(direction * (byFrame ? videoFrame : jump))
   setGraphState(0)
 }
 export const logJumpBack = (fraction?: number, byFrame?: boolean) => jumpBy(-1, fraction, byFrame)

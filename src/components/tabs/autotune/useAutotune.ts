@@ -44,7 +44,8 @@ export async function analyzeLogSegments(
     await showProgress(store, `Parsing log ${i + 1} of ${segments.length}...`)
     try {
       const result = analyzeChirpLog(bytes, segment, targetPhaseMarginDeg)
-      if (result) return { filename, ...result }
+      if (!result) continue
+      return { filename, flight: { number: i + 1, count: segments.length }, ...result }
     } catch (error) {
       failure = error
     }

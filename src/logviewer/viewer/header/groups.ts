@@ -1,9 +1,11 @@
-import { headerPaneNames } from './panes'
+import { headerPaneNames, headerPanes } from './panes'
 import type { Settings } from './rows'
 
 export interface HeaderField {
   name: string
   value: string
+  /** What the panes make of it, such as a name for a number. */
+  shown: string
 }
 export interface HeaderGroup {
   name: string
@@ -81,6 +83,14 @@ function headerValueText(value: unknown): string | undefined {
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
+const shownTexts = (settings: Settings) =>
+  headerPanes(settings, []).flatMap((pane) => {
+    if (pane.kind === 'params') return pane.rows
+    return pane.kind === 'bits'
+      ? pane.rows.map(({ name }) => ({ key: keys[pane.name], value: name }))
+      : []
+  })
+
 /** Everything that the header itself has set, and the lines that nobody knows. */
 export function groupHeaders(settings: Settings): HeaderGroup[] {
   const unknown = Array.isArray(settings.unknownHeaders)
@@ -92,10 +102,13 @@ export function groupHeaders(settings: Settings): HeaderGroup[] {
       .map((key) => ({ group: headerGroupOf(key), name: key, value: settings[key] })),
     ...unknown.map(({ name, value }) => ({ group: 'Parameters', name, value })),
   ]
+  const texts = shownTexts(settings)
+  const shownOf = (name: string) =>
+    texts.flatMap(({ key, value }) => (key === name ? value : [])).join(' ')
   return headerPaneNames.flatMap((name) => {
     const own = fields.flatMap((field) => {
       const value = field.group === name ? headerValueText(field.value) : undefined
-      return value === undefined ? [] : [{ name: field.name, value }]
+      return value === undefined ? [] : [{ name: field.name, value, shown: shownOf(field.name) }]
     })
     return own.length > 0 ? [{ name, fields: own }] : []
   })
@@ -113,7 +126,7 @@ export function listGroups(groups: readonly HeaderGroup[], { filter, ...sorting 
     isSorted ? list.toSorted((a, b) => a.name.localeCompare(b.name)) : list
   const listed = groups.flatMap(({ name, fields }) => {
     const fitting = fields.filter((field) =>
-      [field.name, field.value].some((text) => text.toLowerCase().includes(wanted)),
+      [field.name, field.value, field.shown].some((text) => text.toLowerCase().includes(wanted)),
     )
     return fitting.length > 0 ? [{ name, fields: byName(fitting, sorting.sortFields) }] : []
   })

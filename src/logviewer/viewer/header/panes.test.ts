@@ -27,6 +27,12 @@ test.each([
   [{ ...ours, debug_mode: 3 }, 'Parameters', 'Debug Mode', 'GYRO_FILTERED'],
   [{ firmwareType: 4, rates: [70, 70, 70] }, 'Rates', 'Roll Rate', '700'],
   [{ ...ours, vbatscale: 110 }, 'Parameters', 'Vbat Scale', '110'],
+  [
+    { ...ours, gyro_rpm_notch_harmonics: 3, rpm_filter_weights: 0 },
+    'RPM Filter',
+    'Weights',
+    undefined,
+  ],
   [{ ...ours, rc_expo: [null, 3, 4] }, 'Rates', 'RC Roll Expo', undefined],
   // As the log's reader gives it.
   [{ ...ours, motor_idle: 5.5 }, 'Motor / ESC', 'Motor Idle', '5.50'],
@@ -72,7 +78,7 @@ test('a hidden setting leaves its pane and the copy, and stays in the list', () 
   const settings = { ...newest, rollPID: [45, 80, 40, 46, 120], pitchPID: [47, 84, 46] }
   const text = panesAsText(headerPanes(settings, ['pitchPID']))
   expect(text).toBe('PID Settings\n  Roll: P=45 I=80 D=40 DMax=46 FF=120\n')
-  expect(groupHeaders(settings)).toEqual([
+  expect(groupHeaders(settings)).toMatchObject([
     {
       name: 'PID Settings',
       fields: [
@@ -92,10 +98,20 @@ test('features are named as the firmware of the log had them', () => {
   expect(names('4.4.0')).toEqual(['OSD'])
 })
 
-test('finds a header by its value', () => {
-  const groups = groupHeaders({ gyro_soft_type: 'PT1', dterm_lpf_hz: 90, ff_boost: 15 })
-  const listing = { filter: ' pt1', sortFields: false, sortGroups: false }
-  expect(listGroups(groups, listing).map(({ name }) => name)).toEqual(['Gyro Filters'])
+test.each([
+  [' pt1', ['gyro_soft_type', 'dterm_filter_type']],
+  ['OSD', ['features']],
+  ['0.7', ['rates']],
+  ['90', ['dterm_lpf_hz']],
+  ['boost', ['ff_boost']],
+])('finds a header by name, by value and by what the panes make of it: "%s"', (filter, found) => {
+  const types = { gyro_soft_type: 0, gyro_soft2_type: 1, dterm_filter_type: 0 }
+  const others = { dterm_lpf_hz: 90, ff_boost: 15, features: 1 << 18, rates: [70, 70, 65] }
+  const groups = groupHeaders({ ...newest, ...types, ...others })
+  const listed = listGroups(groups, { filter, sortFields: false, sortGroups: false })
+  expect(listed.flatMap(({ fields }) => fields.map(({ name }) => name)).toSorted()).toEqual(
+    found.toSorted(),
+  )
 })
 
 test('marks the last match of a line, and nothing for half a pattern', () => {

@@ -211,7 +211,7 @@ export const paramPanes: Readonly<Record<string, Pane>> = {
   'RPM Filter': (_, settings) =>
     when(settings.gyro_rpm_notch_harmonics != null, [
       ['Harmonics', 'gyro_rpm_notch_harmonics'],
-      ['Weights', 'rpm_filter_weights'],
+      ...when<Row>(settings.rpm_filter_weights, [['Weights', 'rpm_filter_weights']]),
       ['Q', 'gyro_rpm_notch_q'],
       ['Min Hz', 'gyro_rpm_notch_min'],
       ['Fade Range Hz', 'rpm_filter_fade_range_hz'],

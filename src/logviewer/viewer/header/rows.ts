@@ -4,6 +4,8 @@ import { isAtLeast } from '@/shell/versions'
 export type Settings = Readonly<Record<string, unknown>>
 
 export interface ParamRow {
+  /** Of the setting that it shows. */
+  key: string
   name: string
   value: string
 }
@@ -40,11 +42,12 @@ export type Row = [label: string, key: string, format?: Format]
 
 /** Leaves out what the log does not hold. */
 export const paramRows = (settings: Settings, rows: readonly Row[]): ParamRow[] =>
-  rows.flatMap(([name, key, format = int]) => {
-    const list = settings[key]
-    if (Array.isArray(list)) return [{ name, value: list.join() }]
-    const value = numberOf(settings, key)
-    return value === undefined ? [] : [{ name, value: format(value) }]
+  rows.flatMap(([name, item, format = int]) => {
+    const [key = ''] = item.split('.')
+    const list = settings[item]
+    if (Array.isArray(list)) return [{ key, name, value: list.join() }]
+    const value = numberOf(settings, item)
+    return value === undefined ? [] : [{ key, name, value: format(value) }]
   })
 
 /** Which firmware wrote the log: many rows belong to some versions only. */
@@ -61,5 +64,9 @@ export function firmwareOf(settings: Settings) {
   }
 }
 export type Firmware = ReturnType<typeof firmwareOf>
+
+/** With a name that was not in the list, or without it. */
+export const toggled = (list: string[], name: string) =>
+  list.includes(name) ? list.filter((other) => other !== name) : [...list, name]
 
 export const when = <T>(condition: unknown, rows: T[]): T[] => (condition ? rows : [])

@@ -1,12 +1,10 @@
 import { isDrawable } from '@/logviewer/graphs/graphConfig'
+import { isRecord } from '@/logviewer/model/utilities'
 import type { GraphEntry } from '@/logviewer/stores/graphObjects'
 import type { Workspace, WorkspaceList } from '@/logviewer/stores/workspace'
 import { builtInWorkspaces } from './builtInWorkspaces'
 
 export const unnamed = 'Unnamed'
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const isListOf = <T>(value: unknown, isItem: (item: unknown) => item is T): value is (T | null)[] =>
   Array.isArray(value) && value.every((item) => item === null || isItem(item))

@@ -1,14 +1,10 @@
-import { useGraphStore } from '@/logviewer/stores/graph'
 import type { GraphEntry } from '@/logviewer/stores/graphObjects'
 import { useWorkspaceStore } from '@/logviewer/stores/workspace'
 import { preferences } from '../preferences'
 
 /** Whether the graphs on the screen are those of the active workspace: only then they bear its name. */
 export function setActiveShown(isShown: boolean) {
-  const store = useWorkspaceStore()
-  const { title } = (isShown && store.workspaceGraphConfigs[store.activeWorkspace]) || {}
-  store.isActiveShown = isShown
-  useGraphStore().legendTitle = title ?? 'Legend'
+  useWorkspaceStore().isActiveShown = isShown
   preferences.set('activeWorkspaceShown', isShown)
 }
 

@@ -77,11 +77,9 @@ export async function renameWorkspace(slot: number, title: string) {
   const before = await readAnew()
   const workspace = before[slot]
   if (!workspace) return
-  const store = useWorkspaceStore()
   const list = withWorkspace(before, slot, { ...workspace, title })
-  store.workspaceGraphConfigs = list
+  useWorkspaceStore().workspaceGraphConfigs = list
   preferences.set('workspaceGraphConfigs', list)
-  if (slot === store.activeWorkspace && store.isActiveShown) useGraphStore().legendTitle = title
 }
 
 const isBuiltIn = (list: WorkspaceList) =>
