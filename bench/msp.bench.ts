@@ -40,7 +40,8 @@ const receive = (code: number, payload: Payload) =>
     dataView: new MspDataView(payload.buffer, payload.byteOffset, payload.byteLength),
     crcError: false,
     unsupported: 0,
-    callbacks: [],
+    settleCallbacks() {},
+    _release_parked() {},
   })
 
 /** Each payload again and again, with a value that changes every time. */

@@ -3,7 +3,6 @@ import { effectScope } from 'vue'
 import {
   addInterval,
   addTimeout,
-  debounce,
   pauseInterval,
   removeAllIntervals,
   removeAllTimeouts,
@@ -94,22 +93,6 @@ it('lets two timeouts share a name, and forgets one that threw', () => {
   expect(() => vi.advanceTimersByTime(10)).toThrow('no')
   expect(removeTimeout('bad')).toBe(false)
   expect(removeAllTimeouts()).toBe(0)
-})
-
-it('waits with a debounced job until the calls have ended', () => {
-  const code = vi.fn()
-  const debounced = debounce(code, 100)
-  for (const call of [1, 2, 3]) {
-    debounced(call)
-    vi.advanceTimersByTime(99)
-  }
-  expect(code).not.toHaveBeenCalled()
-  vi.advanceTimersByTime(1)
-  expect(code).toHaveBeenCalledExactlyOnceWith(3)
-  debounced(4)
-  debounced.cancel()
-  vi.advanceTimersByTime(200)
-  expect(code).toHaveBeenCalledTimes(1)
 })
 
 it('ends the jobs of a component with it, and no others', () => {

@@ -133,38 +133,6 @@ export function removeAllTimeouts(): number {
   return ended.length
 }
 
-/** Runs a job once no further call has come for so many milliseconds, with the last call's arguments. */
-export function debounce<Arguments extends unknown[]>(
-  code: (...given: Arguments) => void,
-  milliseconds: number,
-) {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const cancel = () => clearTimeout(timer)
-  const call = (...given: Arguments) => {
-    cancel()
-    timer = setTimeout(() => code(...given), milliseconds)
-  }
-  return Object.assign(call, { cancel })
-}
-
-/** Runs a job at once, and then no more than once in so many milliseconds; the last call counts. */
-export function throttle(code: () => void, milliseconds: number) {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  let isWanted = false
-  function run() {
-    isWanted = false
-    timer = setTimeout(() => {
-      timer = undefined
-      if (isWanted) run()
-    }, milliseconds)
-    code()
-  }
-  return () => {
-    if (timer === undefined) run()
-    else isWanted = true
-  }
-}
-
 /** The repeating jobs of one component; they end with it. */
 export function useIntervals() {
   const names = new Set<string>()

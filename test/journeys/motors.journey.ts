@@ -240,6 +240,34 @@ for (const cliOnlyMode of [false, true]) {
   })
 }
 
+test('a command that was not just a question keeps the motors off until the board has restarted', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  await openTab(page, board, 'motors', { autoConnect: true })
+  await expect(testSwitch(page)).toBeEnabled()
+  const close = page.getByRole('button', { name: 'Close' })
+  const commands = ['get align_mag', 'set mag_calibration = 1,2,3']
+  for (const command of commands) {
+    await expect(testSwitch(page)).toBeEnabled()
+    await page.keyboard.press('Control+i')
+    await expect(page.locator('#cli-command')).toBeFocused()
+    await page.keyboard.press('Control+i')
+    await page.keyboard.type(command)
+    await page.keyboard.press('Enter')
+    await page.keyboard.press('Enter')
+    await expect(page.locator('#cli-response')).toHaveValue(/^\n(align_mag|mag_calibration) = /)
+    await close.click()
+  }
+  expect(board.commands).toEqual(commands)
+  await expect(page.getByText('since the last reboot')).toBeVisible()
+  await expect(testSwitch(page)).toBeDisabled()
+  await saveButton(page).click()
+  await board.waitFor(68)
+  await expect(testSwitch(page)).toBeEnabled({ timeout: 15_000 })
+})
+
 test('a tab that is left at once tells the motors nothing', async ({ page, makeBoard }) => {
   const board = await makeBoard()
   const features = board.settings.read(36)
@@ -330,33 +358,6 @@ for (const answer of ['comes', 'is lost with the link'] as const) {
     })
   })
 }
-test('a command that was not just a question keeps the motors off until the board has restarted', async ({
-  page,
-  makeBoard,
-}) => {
-  const board = await makeBoard()
-  await openTab(page, board, 'motors', { autoConnect: true })
-  await expect(testSwitch(page)).toBeEnabled()
-  const close = page.getByRole('button', { name: 'Close' })
-  const commands = ['get align_mag', 'set mag_calibration = 1,2,3']
-  for (const command of commands) {
-    await expect(testSwitch(page)).toBeEnabled()
-    await page.keyboard.press('Control+i')
-    await expect(page.locator('#cli-command')).toBeFocused()
-    await page.keyboard.press('Control+i')
-    await page.keyboard.type(command)
-    await page.keyboard.press('Enter')
-    await page.keyboard.press('Enter')
-    await expect(page.locator('#cli-response')).toHaveValue(/^\n(align_mag|mag_calibration) = /)
-    await close.click()
-  }
-  expect(board.commands).toEqual(commands)
-  await expect(page.getByText('since the last reboot')).toBeVisible()
-  await expect(testSwitch(page)).toBeDisabled()
-  await saveButton(page).click()
-  await board.waitFor(68)
-  await expect(testSwitch(page)).toBeEnabled({ timeout: 15_000 })
-})
 
 /** Opens one of the tools, and agrees to it. */
 async function openTool(page: Page, board: Board, tool: string, start: string) {

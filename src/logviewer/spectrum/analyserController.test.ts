@@ -164,7 +164,7 @@ it('keeps the compared density of the field on show in step with its data', () =
   const [curves] = added.mock.contexts as ImportedCurves[]
   const findLengths = () => curves?.getCurves().map(({ points }) => points.length)
   expect(findLengths()).toEqual([256, 256])
-  analyser.setSegmentLength(7)
+  void analyser.setSegmentLength(7)
   vi.advanceTimersByTime(100)
   expect(findLengths()).toEqual([256, 64])
 
@@ -181,17 +181,17 @@ it('keeps what the pilot chose, and follows a slider once it rests', () => {
   plot(0)
   const shown = () => read().filter((text) => /^\d+Hz$/.test(String(text)))
   expect(shown()).toContain('1000Hz')
-  for (const percent of [150, 400, 200]) analyser.setZoomX(percent)
+  for (const percent of [150, 400, 200]) void analyser.setZoomX(percent)
   expect(shown()).toEqual([])
   vi.advanceTimersByTime(100)
   expect(shown().at(-1)).toBe('500Hz')
 
-  analyser.setMinPSD(-60)
+  void analyser.setMinPSD(-60)
   vi.advanceTimersByTime(100)
   setActivePinia(createPinia())
   expect(useSettingsStore().userSettings.psdHeatmapMin).toBe(-60)
 
-  analyser.setZoomX(500)
+  void analyser.setZoomX(500)
   analyser.destroy()
   read()
   vi.advanceTimersByTime(100)

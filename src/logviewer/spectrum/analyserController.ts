@@ -1,4 +1,4 @@
-import { debounce } from '@/shell/timers'
+import { useDebounceFn } from '@vueuse/core'
 import type { ExpoLookupCurve } from '@/logviewer/graphs/expoLookupCurve'
 import { sizeOf } from '@/logviewer/graphs/canvasSize'
 import { shareOf } from '@/logviewer/graphs/view'
@@ -169,36 +169,36 @@ export class AnalyserController {
     this.draw()
   }
 
-  readonly setZoomX = debounce((percent: number) => {
+  readonly setZoomX = useDebounceFn((percent: number) => {
     this.renderer.setZoom({ x: percent / 100 })
     this.draw()
   }, rest)
 
   /** Above 100 percent the bars grow. */
-  readonly setZoomY = debounce((percent: number) => {
+  readonly setZoomY = useDebounceFn((percent: number) => {
     this.renderer.setZoom({ y: 100 / percent })
     this.draw()
   }, rest)
 
-  readonly setMinPSD = debounce((min: number) => {
+  readonly setMinPSD = useDebounceFn((min: number) => {
     this.settings.saveSetting('psdHeatmapMin', min)
     this.renderer.setLimits({ min })
     this.draw()
   }, rest)
 
-  readonly setMaxPSD = debounce((max: number) => {
+  readonly setMaxPSD = useDebounceFn((max: number) => {
     this.settings.saveSetting('psdHeatmapMax', max)
     this.renderer.setLimits({ max })
     this.draw()
   }, rest)
 
-  readonly setLowLevelPSD = debounce((low: number) => {
+  readonly setLowLevelPSD = useDebounceFn((low: number) => {
     this.renderer.setLimits({ low })
     this.draw()
   }, rest)
 
   /** As a power of two. */
-  readonly setSegmentLength = debounce((exponent: number) => {
+  readonly setSegmentLength = useDebounceFn((exponent: number) => {
     this.loader.setPointsPerSegmentPSD(2 ** exponent)
     this.load()
     this.draw()

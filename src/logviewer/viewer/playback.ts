@@ -1,3 +1,4 @@
+import { useThrottleFn } from '@vueuse/core'
 import { clampValue, formatLogTime } from '@/logviewer/model/utilities'
 import { useAppStore } from '@/logviewer/stores/app'
 import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
@@ -12,7 +13,6 @@ import {
   syncLogTimeToVideo,
   videoTimeToLogTime,
 } from '@/logviewer/stores/videoSync'
-import { throttle } from '@/shell/timers'
 import { refreshFieldTables } from './fieldTables'
 
 /** The viewer's sense of time: where the playhead is, whether it runs, and what is drawn for it. */
@@ -30,8 +30,9 @@ let redrawPending = false
 let lastAnimationTime: number | undefined
 let isBorrowed = false
 
-const refreshTables = throttle(refreshFieldTables, 250)
-const refreshSeekBar = throttle(() => useGraphStore().seekBar?.repaint(), 200)
+// The last call counts, too: it shows where the playhead has come to rest.
+const refreshTables = useThrottleFn(refreshFieldTables, 250, true)
+const refreshSeekBar = useThrottleFn(() => useGraphStore().seekBar?.repaint(), 200, true)
 
 /** A video export draws on the graph canvas itself: meanwhile playhead, sizes and keys rest. */
 export const isViewerBorrowed = () => isBorrowed
@@ -69,11 +70,11 @@ export function playbackTick(now: number) {
   seekBar?.setWindow(grapher.getWindowWidthTime())
   if (log.hasGps) mapGrapher?.setCurrentTime(time)
   flight3d?.setCurrentTime(time)
-  refreshTables()
+  void refreshTables()
 
   if (playback.isPlaying) {
     lastAnimationTime = now
-    refreshSeekBar()
+    void refreshSeekBar()
     invalidateGraph()
   } else seekBar?.repaint()
 }

@@ -7,7 +7,7 @@ import {
 } from './cliCommands'
 import { noteChange } from '../board/memory'
 import { MspCode } from '../protocol/codes'
-import type { MspReply } from '../messages/dispatch'
+import type { MspReply } from '../protocol/requestQueue'
 import { repeatIfDamaged } from '../protocol/errors'
 import { MSP } from '../protocol/MSP'
 import { listItems } from './peripherals'

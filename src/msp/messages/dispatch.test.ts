@@ -4,7 +4,6 @@ import { MspCode } from '../protocol/codes'
 import { MspDataView } from '../protocol/dataView'
 import { process_data } from './dispatch'
 import type { MspFrame } from './dispatch'
-import { MspCrcError } from '../protocol/errors'
 import { connectedBoard } from './roundTrip'
 
 let board: ReturnType<typeof connectedBoard>
@@ -19,55 +18,19 @@ const frame = (bytes: number[], rest: Partial<MspFrame> = {}): MspFrame => ({
   dataView: new MspDataView(new Uint8Array(bytes).buffer),
   crcError: false,
   unsupported: 0,
-  callbacks: [],
+  settleCallbacks() {},
+  _release_parked() {},
   ...rest,
 })
 
-test('a reply is stored, then told to all who wait for its code, the newest first', () => {
-  const heard: unknown[] = []
-  const { MSP_RSSI_CONFIG: code, MSP_RX_MAP: otherCode } = MspCode
-  const request = (name: string) => ({
-    code,
-    errorAware: true,
-    callback: () => heard.push([name, board.rssiConfig.channel]),
-  })
-  const other = { ...request('other'), code: otherCode }
-  const callbacks = [request('old'), other, request('new')]
-  // One who asks again at once must wait for the next reply.
-  const again = request('again')
-  callbacks.unshift({ ...again, callback: () => callbacks.push(again) })
-  const _release_parked = vi.fn(() => heard.push('released'))
-
-  process_data(frame([7], { callbacks, _release_parked }))
-  expect(heard).toEqual([['new', 7], ['old', 7], 'released'])
-  expect(callbacks).toEqual([other, again])
-  expect(_release_parked).toHaveBeenCalledWith(code)
-})
-
-test('a broken reply is not stored; only those who can hear of failures do', () => {
-  const [plain, aware] = [vi.fn(), vi.fn()]
-  const code = MspCode.MSP_RSSI_CONFIG
-  const callbacks = [
-    { code, errorAware: false, callback: plain },
-    { code, errorAware: true, callback: aware },
-  ]
-  process_data(frame([], { crcError: true, callbacks }))
-  expect(board.rssiConfig.channel).toBe(0)
-  expect(aware).toHaveBeenCalledWith(undefined, new MspCrcError(code))
-  expect(plain).toHaveBeenCalledWith(expect.objectContaining({ crcError: true, length: 0 }))
-})
-
-test('one callback that throws does not keep the others waiting', () => {
-  const error = vi.spyOn(console, 'error').mockImplementation(() => {})
-  const heard = vi.fn()
-  const fail = () => {
-    throw new Error('no')
-  }
-  const code = MspCode.MSP_RSSI_CONFIG
-  const callbacks = [heard, fail].map((callback) => ({ code, errorAware: false, callback }))
-  process_data(frame([1], { callbacks }))
-  expect(heard).toHaveBeenCalledOnce()
-  expect(error).toHaveBeenCalledOnce()
+test('a reply is stored before anybody is told, unless it is damaged', () => {
+  const stored: number[] = []
+  const settleCallbacks = () => stored.push(board.rssiConfig.channel)
+  const _release_parked = vi.fn()
+  process_data(frame([7], { settleCallbacks, _release_parked }))
+  process_data(frame([], { settleCallbacks, crcError: true }))
+  expect(stored).toEqual([7, 7])
+  expect(_release_parked).toHaveBeenCalledWith(MspCode.MSP_RSSI_CONFIG)
 })
 
 test.each([

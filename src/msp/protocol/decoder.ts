@@ -204,9 +204,9 @@ export class Decoder {
     for (const listener of this.listeners) callSafely('MSP listener', () => listener(this))
   }
 
-  /** Whether a reply is half here, and its bytes still come. */
-  _is_receiving(code: number): boolean {
-    return this.message_length_received > 0 && this.code === code && this.silence < 200
+  /** Whether a reply is half here, and its bytes still come, with pauses of no more than so many milliseconds. */
+  _is_receiving(code: number, pause: number): boolean {
+    return this.message_length_received > 0 && this.code === code && this.silence < pause
   }
 
   /**

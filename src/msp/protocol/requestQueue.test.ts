@@ -170,6 +170,31 @@ it('sends equal requests without a payload once', async () => {
   expect(board.sent).toHaveLength(1)
 })
 
+it('answers all who wait, whatever one of them does', () => {
+  const wait = (callback: () => unknown) =>
+    board.msp.send_message(MSP_ATTITUDE, undefined, undefined, callback)
+  wait(() => heard.push('old'))
+  wait(() => {
+    throw new Error('no')
+  })
+  // Who asks again at once waits for the next reply.
+  wait(() => watch('again', MSP_ATTITUDE))
+  board.reply(MSP_ATTITUDE, 0, 0, 0, 0, 0, 0)
+  expect([heard, board.sent]).toEqual([['old'], ['108', '108']])
+})
+
+it('tells of a damaged answer whoever can hear of it', async () => {
+  ask('a', READ)
+  board.msp.send_message(READ, undefined, undefined, (reply) => heard.push(reply))
+  const reply = encodeReply({ version: 1, code: READ, payload: new Uint8Array() }, Uint8Array.of(1))
+  board.msp.read(reply.with(-1, 0))
+  await board.wait(0)
+  expect(heard).toEqual([
+    expect.objectContaining({ crcError: true, length: 0 }),
+    'a: CRC error for MSP code 71',
+  ])
+})
+
 it('asks three times, then gives an awaited request up', async () => {
   board.msp.onTimeout = (code) => heard.push(code)
   ask('a', 1)
@@ -219,6 +244,17 @@ it('does not ask again while a slow link brings the reply', async () => {
   board.msp.read(reply.subarray(0, 1000))
   await board.wait(1000)
   expect(board.sent).toEqual(['71 0', '71 1', '71 1'])
+})
+
+it('asks again for a block that is lost among other answers', async () => {
+  ask('a', READ, [0])
+  for (let time = 0; time < 15_000; time += 100) {
+    expect(board.sent).toHaveLength(1 + Math.floor(time / 5000))
+    await board.wait(100)
+    board.reply(MSP_ATTITUDE, 0, 0, 0, 0, 0, 0)
+  }
+  await board.wait(0)
+  expect(heard).toEqual(['a: MSP request timed out: 71'])
 })
 
 it('hears the board again after a length that was damaged on its way', async () => {

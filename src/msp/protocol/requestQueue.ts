@@ -3,22 +3,43 @@ import { useNavigationStore } from '@/shell/tabs/navigation'
 import { MspCode } from './codes'
 import { CommandLine } from './commandLine'
 import { callSafely } from './decoder'
-import type { MspCallback, MspReply, PendingRequest } from '../messages/dispatch'
-import { isMspCancelledError, MspCancelledError, MspTimeoutError } from './errors'
+import { MspDataView } from './dataView'
+import { isMspCancelledError, MspCancelledError, MspCrcError, MspTimeoutError } from './errors'
 import type { MspError } from './errors'
 import { encode_message_v1, encode_message_v2 } from './framing'
 import { LatestValues } from './latestValues'
 
-export interface MspRequest extends PendingRequest {
+/** The board's answer, as the one who asked gets it. */
+export interface MspReply {
+  command: number
+  data: MspDataView
+  length: number
+  crcError: boolean
+  /** 1 when the board refused the request. */
+  unsupported: number
+}
+
+type MspCallback = (reply?: MspReply, error?: MspError) => void
+
+/** A request that waits for its answer. */
+interface MspRequest {
+  code: number
   /** The frame, for sending it again. */
   requestBuffer: Uint8Array<ArrayBuffer>
   /** Others of its code want something else. */
   hasPayload: boolean
+  /** Runs until the request is sent again, or given up. */
+  timer?: ReturnType<typeof setTimeout>
+  callback?: MspCallback
+  /** Its callback is told of failures. */
+  errorAware: boolean
   callbackSent?: () => void
   notifyTimeout?: boolean
   /** It is sent again every second until the link ends. */
   patient?: boolean
   attempts: number
+  /** For how many seconds other answers have come, and nothing of its own. */
+  overtaken?: number
 }
 
 /**
@@ -172,9 +193,7 @@ export class RequestQueue extends CommandLine {
 
   _on_timeout(request: MspRequest): void {
     const { code, requestBuffer } = request
-    // A slow link is busy with a large reply for longer. Asked again, the board would send it twice.
-    const isOnItsWay = code === MspCode.MSP_DATAFLASH_READ && this.silence < this.TIMEOUT
-    if (isOnItsWay || this._is_receiving(code)) return this._arm_timer(request)
+    if (this._is_on_its_way(request)) return this._arm_timer(request)
     this._drop_broken_frame()
     this.wasSilent = true
     if (!(code in slowMs) && (request.patient || request.attempts < this.MAX_RETRIES)) {
@@ -195,6 +214,17 @@ export class RequestQueue extends CommandLine {
     this._fail(request, new MspTimeoutError(code))
     this._release_parked(code)
     if (request.notifyTimeout) this.onTimeout?.(code)
+  }
+
+  /** Whether the answer may still come. Asked again, the board would send it twice. */
+  private _is_on_its_way(request: MspRequest): boolean {
+    const { code, overtaken = 0 } = request
+    if (code !== MspCode.MSP_DATAFLASH_READ) return this._is_receiving(code, 200)
+    // A slow link takes longer for a block, and may have other answers to bring before it.
+    const isComing = this._is_receiving(code, this.TIMEOUT)
+    const isLost = !isComing && (this.silence >= this.TIMEOUT || overtaken >= 4)
+    request.overtaken = isComing || isLost ? 0 : overtaken + 1
+    return !isLost
   }
 
   _fail({ code, callback }: MspRequest, error: MspError): void {
@@ -235,6 +265,26 @@ export class RequestQueue extends CommandLine {
         (error) => isMspCancelledError(error) && error.reason === 'cleanup',
       )
     } while (replyIsComing)
+  }
+
+  /** The frame that has just come in answers all who wait for its code, the newest first. */
+  settleCallbacks(): void {
+    const { code, crcError, unsupported } = this
+    const { buffer, byteOffset, byteLength: length } = this.dataView
+    const settled = this.callbacks.filter((request) => request.code === code).reverse()
+    // All leave the list before the first is called: he may ask again at once, and must not join the old.
+    this.callbacks = this.callbacks.filter((request) => request.code !== code)
+    for (const { timer } of settled) clearTimeout(timer)
+    for (const { callback, errorAware } of settled) {
+      // Whoever reads the payload himself reads it from its start.
+      const data = new MspDataView(buffer, byteOffset, length)
+      try {
+        if (errorAware && crcError) callback?.(undefined, new MspCrcError(code))
+        else callback?.({ command: code, data, length, crcError, unsupported })
+      } catch (error) {
+        console.error(`callback for code ${code} threw:`, error)
+      }
+    }
   }
 
   /** Sends the next request that had to wait for another one of its code. */
