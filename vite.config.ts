@@ -75,11 +75,12 @@ export default defineConfig({
             { color: 'error', variant: 'solid', class: 'text-white' },
             { color: 'primary', variant: 'soft', class: secondary },
             { color: 'neutral', variant: ['soft', 'outline'], class: secondary },
-            // What cannot be done now does not ask for it.
+            // What cannot be done now does not ask for it; what is being done keeps its colour.
+            { loading: false, class: 'disabled:bg-transparent disabled:text-dimmed' },
             {
-              color: 'primary',
-              variant: 'solid',
-              class: 'disabled:bg-elevated disabled:text-muted',
+              variant: ['solid', 'subtle', 'soft', 'outline'],
+              loading: false,
+              class: 'disabled:ring disabled:ring-inset disabled:ring-default',
             },
           ],
         },

@@ -37,6 +37,20 @@ test('shows how the board lies, and why it does not arm', async ({ page, makeBoa
   await expect(arming).toHaveText('ARM_SWITCHArming Allowed')
 })
 
+for (const width of [390, 1366]) {
+  test(`nothing moves when the 3D view arrives, ${width} pixels`, async ({ page, makeBoard }) => {
+    await page.setViewportSize({ width, height: 844 })
+    const board = await makeBoard({ faults: { silent: { codes: [42] } } })
+    await startApp(page, {}, `?connect=${board.url}`)
+    await board.waitFor(42)
+    const info = page.getByRole('button', { name: 'System info' })
+    const before = await info.boundingBox()
+    board.faults.silent = undefined
+    await expect(page.getByRole('button', { name: 'Reset Z axis' })).toBeVisible()
+    expect(await info.boundingBox()).toEqual(before)
+  })
+}
+
 test('shows no readings before the board has told them', async ({ page, makeBoard }) => {
   const board = await makeBoard({ faults: { silent: { codes: [110] } } })
   await startApp(page, {}, `?connect=${board.url}`)

@@ -130,3 +130,14 @@ test('no link is shown that leads nowhere', async ({ page }) => {
   await expect(page.locator('.tab-help')).toBeVisible()
   await expect(page.locator('a:not([href])')).toHaveCount(0)
 })
+
+test('a build without services neither counts its pilots nor asks them to sign in', async ({
+  page,
+}) => {
+  await startApp(page)
+  await expect(page.getByRole('heading', { name: 'Software' })).toBeVisible()
+  await expect(page.getByText('usage statistics')).toHaveCount(0)
+  await page.getByRole('button', { name: 'Sign in' }).click()
+  await expect(page.getByRole('dialog')).toContainText('has no login service')
+  await expect(page.getByRole('textbox')).toHaveCount(0)
+})

@@ -59,6 +59,21 @@ test('the keyboard reaches the content at once, and returns from dialogs', async
   await expect(menuButton).toBeFocused()
 })
 
+test('the status bar and the widest table fit into the usual windows', async ({
+  page,
+  makeBoard,
+}) => {
+  const hidden = (selector: string) =>
+    page.locator(selector).evaluate((row) => row.scrollWidth - row.clientWidth)
+  await page.setViewportSize({ width: 1280, height: 720 })
+  await openTab(page, await makeBoard({ gps: true }), 'servos', { expertMode: true })
+  await expect(page.getByText('Servo 8')).toBeVisible()
+  await expect(page.locator('#status-bar')).toContainText('V (4S)')
+  expect(await hidden('#status-bar')).toBe(0)
+  await page.setViewportSize({ width: 1366, height: 768 })
+  await expect.poll(() => hidden('.tab-servos .fade-ends')).toBe(0)
+})
+
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true })
 
