@@ -3,7 +3,6 @@ import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
 import { getSessionData, setSessionData } from '@/shell/sessionData'
-import { isOnlineAndUnmetered } from '@/shell/settings'
 import { loginApi } from './loginApi'
 import { bearer, fetchInTime, jsonType, longestSilence, serviceAddress } from './services'
 
@@ -93,7 +92,6 @@ async function findToken(): Promise<string | null | void> {
 }
 
 async function send(path: string, request: RequestInit = {}): Promise<Response> {
-  if (!isOnlineAndUnmetered()) throw new Error('The network is switched off')
   const address = serviceAddress('build') + path
   const token = await findToken()
   const headers = { ...request.headers, 'X-CFG-VER': useAppInfo().version }

@@ -17,6 +17,7 @@ const renewal = 'POST /login/api/token'
 const revocation = 'DELETE /login/api/user/tokens/current'
 
 beforeEach(async () => {
+  vi.stubGlobal('navigator', { onLine: true })
   setActivePinia(createPinia())
   await credentialStore.set('userToken', 'mine')
   await credentialStore.remove('accessToken')

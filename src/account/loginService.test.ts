@@ -11,11 +11,13 @@ import { userApi } from './userApi'
 
 addresses.login = 'http://localhost:1'
 
-it('asks nobody who is signed in while the network is switched off', async () => {
+it('asks nobody while the network is switched off', async () => {
   const fetched = vi.spyOn(globalThis, 'fetch')
   setConfig({ meteredConnection: true })
   await credentialStore.set('userToken', 'hers')
   expect(await loginService.isUserLoggedIn()).toBe(true)
+  await expect(loginService.loginWithEmailCode('a', '1')).rejects.toThrow('switched off')
+  await loginService.signOut()
   expect(fetched).not.toHaveBeenCalled()
   setConfig({ meteredConnection: false })
 })

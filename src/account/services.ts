@@ -1,7 +1,9 @@
 import { addresses } from '@/shell/addresses'
+import { isOnlineAndUnmetered } from '@/shell/settings'
 
-/** The address of a service. Without one, nothing is sent. */
+/** The address of a service that may be asked now. Without one, nothing is sent. */
 export function serviceAddress(service: 'build' | 'login' | 'user'): string {
+  if (!isOnlineAndUnmetered()) throw new Error('The network is switched off')
   if (addresses[service]) return addresses[service]
   throw new Error(`This build knows no ${service} service.`)
 }

@@ -1,5 +1,4 @@
 import { t } from '@/shell/i18n'
-import { isOnlineAndUnmetered } from '@/shell/settings'
 import { useAuthStore } from './authStore'
 import type { Profile } from './authStore'
 import { loginApi } from './loginApi'
@@ -46,13 +45,13 @@ export class UnauthorizedError extends Error {
 }
 
 async function send(path: string, request: RequestInit = {}): Promise<Response> {
-  if (!isOnlineAndUnmetered()) throw new Error('The network is switched off')
+  const address = serviceAddress('user') + path
   const token = await loginApi.getAccessToken()
   if (!token) {
     const isLoggedIn = useAuthStore().isLoggedIn
     throw new Error(isLoggedIn ? 'Unable to obtain access token for User API.' : t('notLoggedIn'))
   }
-  return fetchInTime(serviceAddress('user') + path, {
+  return fetchInTime(address, {
     ...request,
     headers: { ...request.headers, ...bearer(token) },
   })

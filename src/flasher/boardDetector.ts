@@ -42,7 +42,7 @@ export async function prepareBackup(
   path: string,
   baudRate: number,
   patience?: number,
-): Promise<ReadyBoard | 'silent' | 'not opened'> {
+): Promise<ReadyBoard | LinkFailure['reason']> {
   let board: ReadyBoard | undefined
   async function prepare() {
     board = { deviceIdentifier: await readNumber(), restarts: holdsHalfSave() }
@@ -51,19 +51,16 @@ export async function prepareBackup(
   try {
     await withMspLink(path, baudRate, prepare, { patience })
   } catch (error) {
-    if (error instanceof LinkFailure && error.reason === 'not opened') return error.reason
-    // A board that restarts takes its link with it.
     console.warn('[BOARD_DETECTOR] The link has ended:', error)
+    // A board that restarts takes its link with it.
+    if (!board && error instanceof LinkFailure) return error.reason
   }
   return board ?? 'silent'
 }
 
-/** Gives the number of a board that the application is not connected to. Nothing when it does not answer. */
-export const readNumberOf = (path: string, baudRate: number): Promise<string | undefined> =>
-  withMspLink(path, baudRate, readNumber, { patience: 3000 }).catch((error: unknown) => {
-    console.warn('[BOARD_DETECTOR] The board has not said which one it is:', error)
-    return undefined
-  })
+/** Gives the number of a board that the application is not connected to. */
+export const readNumberOf = (path: string, baudRate: number): Promise<string> =>
+  withMspLink(path, baudRate, readNumber, { patience: 3000 })
 
 /** The attached board is not the one that it should be. */
 export class OtherBoardError extends Error {

@@ -55,15 +55,18 @@ async function sendToBootloader(
 
 /**
  * Gives the board as a DFU device; "declined" when the pilot has thought better of it, "silent" when the
- * board does not answer, "not opened" when its port is held by another program, and "other" when it is not
- * the one whose settings were saved.
+ * board does not answer, "not opened" when its port is held by another program, "not found" when it waits
+ * in its bootloader and the pilot has not chosen it, and "other" when it is not the one whose settings were
+ * saved.
  */
 export async function rebootToBootloader(
   path: string,
   baudRate: number,
   options: RebootOptions,
   report: FlashReport,
-): Promise<DeviceRecord | 'declined' | 'silent' | 'not opened' | 'other' | undefined> {
+): Promise<
+  DeviceRecord | 'declined' | 'silent' | 'not opened' | 'not found' | 'other' | undefined
+> {
   report.flashingMessage(t('stm32RebootingToBootloader'), 'NEUTRAL')
   // The device may be there before the port has closed, or before anybody looks for it.
   let arrived: DeviceRecord | undefined
@@ -95,7 +98,8 @@ export async function rebootToBootloader(
       if (arrived) return arrived
       if (!(error instanceof DFUAuthRequiredError)) throw error
       writeAppLog(t('stm32UsbDfuNotFound'), { quiet: true })
-      return (await dfuProtocol.requestNewDevice()) ?? options.requestDfuPermission()
+      const device = await dfuProtocol.requestNewDevice()
+      return device ?? (await options.requestDfuPermission()) ?? 'not found'
     }
   }
 

@@ -78,7 +78,9 @@ export async function restore(
     if (isLost && (await saving)?.ok) return skipped
     if (!(error instanceof LinkFailure)) throw error
     console.error('The settings could not be restored:', error)
-    throw new Error(t('firmwareFlasherRestoreConnectionFailed'), { cause: error })
+    let text = t('firmwareFlasherRestoreConnectionFailed')
+    if (error.reason === 'not opened') text = t('firmwareFlasherRestorePortHeld')
+    throw new Error(text, { cause: error })
   }
   return skipped
 }

@@ -66,6 +66,12 @@ it('has the pilot choose a device that the browser does not show', async () => {
   expect(await reboot({ requestDfuPermission: async () => device })).toBe(device)
 })
 
+it('says that a board is in its bootloader when the pilot has chosen no device', async () => {
+  await plugIn()
+  vi.spyOn(dfuProtocol, 'requestPermission').mockResolvedValue(undefined)
+  expect(await reboot()).toBe('not found')
+})
+
 it('restarts a board that was not meant as it was', async () => {
   const board = await plugIn()
   const confirmBoard = vi.fn(async () => false)

@@ -183,7 +183,8 @@ test.describe('when the build service refuses', () => {
     services,
   }) => {
     const commands = { body: ['diff'] }
-    services.next('GET /build/api/support/commands', commands, commands, commands)
+    const slow = { ...commands, delay: 1000 }
+    services.next('GET /build/api/support/commands', slow, commands, commands)
     services.next('POST /build/api/support', { body: 'S-1' }, { status: 503 }, { body: 'S-2' })
     const board = await makeBoard()
     await openTab(page, board, 'cli', settings)
@@ -196,6 +197,7 @@ test.describe('when the build service refuses', () => {
     }
     await request.click()
     await send('It drifts')
+    await expect(request).toBeDisabled()
     await expect(output(page)).toContainText('ID: S-1')
     await request.click()
     await expect(problem).toHaveValue('')

@@ -39,6 +39,9 @@ const confirmNoBackup = (state: FlasherState) =>
 export const obstacles = {
   silent: 'firmwareFlasherNoAnswer',
   'not opened': 'firmwareFlasherPortNotOpened',
+  lost: 'firmwareFlasherCanceledBackup',
+  busy: 'firmwareFlasherCanceledBackup',
+  'not found': 'stm32UsbDfuNotFound',
   other: 'firmwareFlasherOtherBoard',
 } as const
 
@@ -75,7 +78,7 @@ export async function backUpFirst(
   const backup = isReady && from ? await backUp(from, selectedBauds) : undefined
   if (!isReady || !backup) {
     // An ESP chip has the same port while it waits for its first firmware. It has nothing to tell then.
-    const mayBeNew = isEsp && ready !== 'not opened'
+    const mayBeNew = isEsp && (isReady || ready === 'silent')
     if (mayBeNew && (await confirmNoBackup(state))) {
       return { path: DeviceHandler.findDescribedDevice(board)?.path ?? path }
     }
@@ -86,8 +89,8 @@ export async function backUpFirst(
   }
   const { deviceIdentifier } = ready
   // Since it was flashed, the board may hold nothing but defaults.
-  const isFlashedAgain = deviceIdentifier && former?.board.deviceIdentifier === deviceIdentifier
-  const kept = isFlashedAgain ? former : backup
+  const isSame = deviceIdentifier && former?.board.deviceIdentifier === deviceIdentifier
+  const kept = isSame && former.isFlashed ? former : backup
   state.backup = { ...kept, board: { ...board, deviceIdentifier } }
   writeAppLog(i18n.getMessage('firmwareFlasherBackupKept', valuesOf(kept)), { quiet: true })
   progress.flashingMessage(t('firmwareFlasherWaitingForBoard'), 'NEUTRAL')

@@ -7,6 +7,7 @@ import { DeviceHandler } from '@/connection/deviceHandler'
 import { dfuProtocol } from '@/connection/dfuProtocol'
 import { dfuFlasher } from '@/flasher/dfu/dfuFlasher'
 import { fileAccess } from '@/shell/files'
+import { setConfig } from '@/shell/settings'
 import { hexFile } from '../../../../test/board/chip/hexFile'
 import { abandonBuild, commitDateText } from './cloudBuild'
 import { createFlasherState } from './flasherState'
@@ -188,6 +189,22 @@ it.each([
   expect(state.message.text).toContain('Loaded')
 })
 
+it('has the defaults of its board, whatever was chosen when it ended', async () => {
+  script((time) => (time < 3 ? queued : success))
+  const loading = handleLoadRemoteFile(state)
+  vi.spyOn(fileAccess, 'pickOpenFile').mockImplementation(async () => {
+    await loading
+    return { name: 'damaged.txt', _blob: undefined as never }
+  })
+  vi.spyOn(fileAccess, 'readFile').mockResolvedValue('set mine = \u{1f985}')
+  await vi.advanceTimersByTimeAsync(5000)
+  const choosing = handleLoadFile(state)
+  await vi.advanceTimersByTimeAsync(20_000)
+  await choosing
+  expect([state.firmware?.name, state.config]).toEqual(['wren.hex', 'set a = 2'])
+  expect(state.message.text).toBe('firmwareFlasherConfigCorrupted')
+})
+
 it('is loaded all the same while a board leaves DFU mode', async () => {
   script((time) => (time < 3 ? queued : success))
   const loading = handleLoadRemoteFile(state)
@@ -241,6 +258,17 @@ it.each([
   vi.spyOn(buildApi, method).mockRejectedValue(new TypeError('Failed to fetch'))
   await load()
   expect(state.message).toEqual({ text, type: 'INVALID' })
+})
+
+it('gives the reason when the pilot has switched the network off', async () => {
+  script((time) => (time === 1 ? queued : null))
+  const off = { text: 'firmwareFlasherCloudBuildFailOffline', type: 'INVALID' }
+  await load(() => setConfig({ meteredConnection: true }))
+  expect(state.message).toEqual(off)
+  vi.mocked(buildApi.requestBuild).mockResolvedValue(null)
+  await load()
+  expect(state.message).toEqual(off)
+  setConfig({ meteredConnection: false })
 })
 
 it('loads again after a download that broke off', async () => {

@@ -4,6 +4,7 @@ import type { BuiltTarget } from '@/flasher/firmwareFile'
 import { addresses } from '@/shell/addresses'
 import { t } from '@/shell/i18n'
 import { pause } from '@/shell/pause'
+import { isOnlineAndUnmetered } from '@/shell/settings'
 import type { FlashMessage } from './flasherState'
 
 /** The firmware that the build service makes, from the request until it is here. */
@@ -55,7 +56,7 @@ async function answerOf<T extends object>(
   }
 }
 
-type Failure = 'Fail' | 'FailCancel' | 'FailTimeOut'
+type Failure = 'Fail' | 'FailCancel' | 'FailOffline' | 'FailTimeOut'
 type Stage = 'Queued' | 'Processing' | 'Success' | 'SuccessCached' | Failure
 
 function show(cloudBuild: CloudBuild, stage: Stage, percent: number) {
@@ -101,7 +102,9 @@ async function waitForBuild(cloudBuild: CloudBuild, key: string): Promise<BuildS
     }
     if (status?.status === 'success') return status
     if (isCancelled) return 'FailCancel'
-    if (ticks > (timeOut * 1000) / interval) return 'FailTimeOut'
+    if (ticks > (timeOut * 1000) / interval) {
+      return isOnlineAndUnmetered() ? 'FailTimeOut' : 'FailOffline'
+    }
     if (status && status.status !== 'queued') return 'Fail'
     if (hasStarted) show(cloudBuild, 'Processing', Math.min(90, (ticks * 100) / 6))
     else show(cloudBuild, 'Queued', Math.min(20, ticks * 5))
@@ -143,7 +146,10 @@ export async function requestCloudBuild(
 ): Promise<{ data: Uint8Array; file: string; target: BuiltTarget } | FlashMessage> {
   console.log(logHead, 'Build request:', request)
   const build = await answerOf(buildApi.requestBuild(request), ['key', 'url', 'file'])
-  if (!build) return { text: t('firmwareFlasherCloudBuildRequestFailed'), type: 'INVALID' }
+  if (!build) {
+    const reason = isOnlineAndUnmetered() ? 'RequestFailed' : 'FailOffline'
+    return { text: t(`firmwareFlasherCloudBuild${reason}`), type: 'INVALID' }
+  }
   console.log(logHead, 'Build response:', build)
   if (target.cloudBuild) {
     const status = await followBuild(cloudBuild, build.key)

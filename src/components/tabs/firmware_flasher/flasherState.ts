@@ -70,7 +70,7 @@ export interface FlasherState {
   question: FlasherQuestion | null
 
   /** What can be given back, and to whom, until that is done or another board is flashed. */
-  backup: (Backup & { board: DeviceDescription }) | null
+  backup: (Backup & { board: DeviceDescription; isFlashed?: boolean }) | null
   restoreInProgress: boolean
 
   noRebootSequence: boolean

@@ -120,6 +120,7 @@ export async function flashFirmware(state: FlasherState, { onConnect = false } =
     if (!attached) return 'failed'
     if (firmware.type === 'BIN') {
       reportUse('ESP32 Flashing', firmware.name)
+      if (state.backup) state.backup.isFlashed = true
       return flashEspBinary(attached.path, firmware.bytes, progress)
     }
     if (!(await confirmDevelopment(state))) return 'ended'
@@ -213,7 +214,7 @@ async function flashImage(
     if (device === 'declined') return 'ended'
     if (!device || typeof device === 'string') {
       const text = device ? obstacles[device] : 'stm32RebootingToBootloaderFailed'
-      writeAppLog(t('stm32RebootingToBootloaderFailed'))
+      if (device !== 'not found') writeAppLog(t('stm32RebootingToBootloaderFailed'))
       progress.flashingMessage(t(text), 'INVALID')
       return 'failed'
     }
@@ -227,6 +228,7 @@ async function flashImage(
     return 'failed'
   }
   reportUse('DFU Flashing', name)
+  if (state.backup) state.backup.isFlashed = true
   return dfuFlasher.connect(chip, image, { ...progress, erase_chip: state.eraseChip })
 }
 

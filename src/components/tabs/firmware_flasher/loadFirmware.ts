@@ -108,17 +108,22 @@ function loadLocalConfig(
   text: string,
   isForBuild: boolean,
 ): void {
-  if (isForBuild) clearBoardConfig(state)
-  else clearBufferedFirmware(state)
+  clearBoardConfig(state)
+  if (!isForBuild) state.firmware = null
   const lines = sanitizeConfigText(text)
   if (!lines) {
+    // Without the defaults of its board, what was built meanwhile would not know its pins.
+    setDefaultConfig(state)
     state.message = { text: t('firmwareFlasherConfigCorrupted'), type: 'INVALID' }
     writeAppLog(i18n.getMessage('firmwareFlasherConfigCorruptedLogMessage'))
     return
   }
   setBoardConfig(state, lines, name)
   if (isForBuild) state.activeFlasherStep = 'flash'
-  else state.message = { text: t('firmwareFlasherLoadedConfig'), type: 'NEUTRAL' }
+  if (state.firmware) return
+  const { isAwaited } = state.cloudBuild
+  const next = isAwaited ? 'firmwareFlasherButtonDownloading' : 'firmwareFlasherLoadedConfig'
+  state.message = { text: t(next), type: 'NEUTRAL' }
 }
 
 /** Nothing is built from options that are not there: without a radio protocol, nobody flies. */

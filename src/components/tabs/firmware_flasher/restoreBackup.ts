@@ -2,6 +2,7 @@ import { DeviceHandler } from '@/connection/deviceHandler'
 import type { DeviceDescription } from '@/connection/deviceHandler'
 import { valuesOf } from '@/flasher/backup'
 import { readNumberOf } from '@/flasher/boardDetector'
+import { LinkFailure } from '@/flasher/ownLink'
 import { restore } from '@/flasher/restore'
 import { confirmDevice } from '@/msp/session/otherWindows'
 import { useConnectionStore } from '@/shell/connection'
@@ -30,6 +31,7 @@ async function findOwner(
   isCancelled: () => boolean,
 ): Promise<string | undefined> {
   let strangers: string[] = []
+  let held: string | undefined
   for (const start = Date.now(); Date.now() - start < longestRestart; await pause(500)) {
     const alike = DeviceHandler.findLikeDevices(board)
     const devices = alike.filter(({ path }) => !board.others.includes(path))
@@ -39,15 +41,21 @@ async function findOwner(
       const [only, another] = devices
       if (only) return another ? undefined : only.path
     } else {
+      held = undefined
       for (const { path } of devices.filter(({ path }) => !strangers.includes(path))) {
-        const number = await readNumberOf(path, baudRate)
-        if (number === board.deviceIdentifier) return path
-        if (number !== undefined) strangers.push(path)
+        try {
+          if ((await readNumberOf(path, baudRate)) === board.deviceIdentifier) return path
+          strangers.push(path)
+        } catch (error) {
+          console.warn('The board has not said which one it is:', error)
+          if (error instanceof LinkFailure && error.reason === 'not opened') held = path
+        }
       }
     }
     if (isCancelled()) return undefined
   }
-  return undefined
+  // Most likely it is the right one, and whoever tries it tells what is in the way.
+  return held
 }
 
 export async function handleRestoreBackup(state: FlasherState): Promise<void> {

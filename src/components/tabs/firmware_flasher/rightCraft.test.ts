@@ -17,6 +17,7 @@ import { useFlightControllerStore } from '@/msp/board/flightController'
 import { noteChange } from '@/msp/board/memory'
 import { addresses } from '@/shell/addresses'
 import { fileAccess } from '@/shell/files'
+import { i18n } from '@/shell/i18n'
 import { setConfig } from '@/shell/settings'
 import { handleDetectBoard } from './chooseBoard'
 import { createFlasherState } from './flasherState'
@@ -181,6 +182,20 @@ it('gives back what the craft had before the first flash, however many it takes'
   expect(await settingOf(board)).toEqual([owl])
 })
 
+it('gives back what was changed after an attempt that flashed nothing', async () => {
+  const board = (port.board = await make(1, owl))
+  flashWith('success')
+  board.faults.cut = { codes: [4], times: 1, where: 'before' }
+  await flashFirmware(state)
+  expect(state.lastOutcome).toBe('failed')
+  board.plugIn()
+  board.firmware.commands.set?.(robin.slice(4), board)
+  board.settings.save()
+  await flashFirmware(state)
+  await handleRestoreBackup(state)
+  expect(await settingOf(board)).toEqual([robin])
+})
+
 it('has nothing for a second craft, whatever left DFU mode before it was flashed', async () => {
   port.board = await make(0, owl)
   flashWith('success')
@@ -244,6 +259,13 @@ it.each([
   }
   setConfig({ backupOnFlash: 1 })
   expect(Date.now() - begin).toBeLessThan(24_000)
+})
+
+it('asks for no boot button when the cable was pulled', async () => {
+  const board = (port.board = await make(1, owl))
+  board.faults.cut = { codes: [160], times: 1, where: 'before' }
+  await flashFirmware(state)
+  expect(state.lastFlashResult?.text).toBe('firmwareFlasherCanceledBackup')
 })
 
 it('gives settings back after a flash that took two attempts', async () => {
@@ -310,6 +332,19 @@ it.each([
   DeviceHandler.currentSerialPorts = [portOf('serial_1')]
   await handleRestoreBackup(state)
   expect(await settingOf(board)).toEqual(settings)
+})
+
+it.each([0, 1])('says when another program holds the port of craft %i', async (number) => {
+  port.board = await make(number, owl)
+  flashWith('success')
+  await flashFirmware(state)
+  vi.spyOn(port, 'connect').mockResolvedValue(false)
+  const told = vi.spyOn(i18n, 'getMessage')
+  await handleRestoreBackup(state)
+  expect(told).toHaveBeenCalledWith(
+    'firmwareFlasherRestoreBackupFailed',
+    'firmwareFlasherRestorePortHeld',
+  )
 })
 
 it('finds it where another one was plugged in before', async () => {
