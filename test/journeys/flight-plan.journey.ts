@@ -137,7 +137,10 @@ test('an untouched waypoint keeps its altitude, whatever the units', async ({ pa
   await expect(items(page)).toContainText('123ft AMSL')
 })
 
-test('a comma marks decimals or thousands, or is refused', async ({ page, services }) => {
+test('a comma or a point marks decimals or thousands, or is refused', async ({
+  page,
+  services,
+}) => {
   void services
   await openPlan(page, plan({}))
   await press(page, 'Edit')
@@ -147,10 +150,10 @@ test('a comma marks decimals or thousands, or is refused', async ({ page, servic
     ['Longitude', ',5', '0.5'],
     ['Longitude', '-8,123', '-8.123'],
     // An altitude has no decimals.
-    ['Altitude', '1.300', '1'],
+    ['Altitude', '1.300', '1300'],
     ['Altitude', '60,000', '60.000', 'Enter 0 to 50000'],
     ['Altitude', '1,300.5', '1.3005', 'without a comma'],
-    ['Altitude', '1,300', '1300'],
+    ['Altitude', '1,400', '1400'],
   ] as const) {
     const field = page.getByRole('spinbutton', { name })
     await field.press('Control+A')
@@ -164,7 +167,7 @@ test('a comma marks decimals or thousands, or is refused', async ({ page, servic
   await page.getByRole('spinbutton', { name: 'Latitude' }).press('Control+A')
   await page.keyboard.insertText('47.49, 19.04')
   await press(page, 'Apply')
-  await expect(items(page)).toContainText('46.200000°, -8.123000°1300ft AMSL')
+  await expect(items(page)).toContainText('46.200000°, -8.123000°1400ft AMSL')
 })
 
 test('a plan from a newer version can be read, changed and flown', async ({

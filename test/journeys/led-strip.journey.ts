@@ -7,8 +7,10 @@ for (const api of ['1.45', '1.47']) {
     makeBoard,
   }) => {
     const board = await makeBoard({ api })
-    // Newer firmware may end the strip with more than two bytes.
-    if (api === '1.47') board.settings.live[48] = Uint8Array.of(...board.settings.read(48), 255)
+    // Newer firmware may end the strip with more than two bytes, enough for a light that is none.
+    if (api === '1.47')
+      board.settings.live[48] = Uint8Array.of(...board.settings.read(48), 255, 1, 2, 3)
+    const lightsBefore = board.settings.read(48).slice(0, 6 * 4)
     await openTab(page, board, 'led_strip')
     const plan = page.getByRole('listbox', { name: 'LED layout' })
     await page.getByRole('button', { name: 'Wiring' }).click()
@@ -29,6 +31,7 @@ for (const api of ['1.45', '1.47']) {
     await board.waitFor(250)
     await expect(page.getByRole('button', { name: 'Save', exact: true })).toBeDisabled()
     if (api === '1.47') expect(board.settings.stored[12296]?.[0]).toBe(66)
+    expect(board.settings.stored[48]?.slice(0, 6 * 4)).toEqual(lightsBefore)
 
     board.settings.load()
     await openTab(page, board, 'led_strip')

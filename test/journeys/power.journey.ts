@@ -75,6 +75,8 @@ test('the voltages of another battery can be entered from top to bottom', async 
     )
     for (const [i, field] of fields.entries()) await field.fill(voltages[i] ?? '')
     await save(page, board)
+    // The tab reads everything anew, the profile's name last. No pilot types faster than that.
+    await board.waitFor(12294)
     expect(await Promise.all(fields.map((field) => field.inputValue()))).toEqual(voltages)
   }
   const cells = Buffer.from(board.settings.stored[32] ?? [])

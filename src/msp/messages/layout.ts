@@ -5,6 +5,7 @@ import type { MspDataView } from '../protocol/dataView'
 import type { FlightController } from '../board/flightController'
 import type { Kind } from './kinds'
 import type { BoardState, SlotList } from '../board/state'
+import { NEWEST_API_VERSION } from '../board/versions'
 
 /** A stretch of a payload: the same lines read it into the board's state and write it from there. */
 export interface Layout {
@@ -133,8 +134,8 @@ export const whole = <Name extends keyof BoardState>(name: Name, kind: Kind<Boar
   fieldsOf((board) => board, [[kind, name] as Row<BoardState>])
 
 /**
- * A list of settings. Newer firmware may have longer elements: they leave a rest, or their values make no
- * sense, and nothing of them is taken.
+ * A list of settings. Firmware newer than this application may have longer elements: they leave a rest, or
+ * their values make no sense, and nothing of them is taken.
  */
 export function slots<Name extends SlotList>(
   name: Name,
@@ -146,7 +147,8 @@ export function slots<Name extends SlotList>(
     ...list,
     read(view, board) {
       list.read(view, board)
-      board.noteSlots(name, !view.exhausted && makesSense(board[name]))
+      const isKnown = isAtLeast(NEWEST_API_VERSION, board.apiVersion)
+      board.noteSlots(name, !view.exhausted && (isKnown || makesSense(board[name])))
     },
   }
 }

@@ -35,6 +35,11 @@ const led: Kind<LedRecord> = {
   write: (buffer, light, apiVersion) =>
     buffer.push32(encodeLedStripWord(light, ledLayout(apiVersion))),
 }
+const ledStrip: Kind<LedRecord[]> = {
+  ...rest(led, 2),
+  // The board knows each light by one byte. What looks like more of them is for newer applications.
+  read: (view, apiVersion) => rest(led, 2).read(view, apiVersion).slice(0, 256),
+}
 const ledColor = record<BoardState['ledColors'][number]>([
   [uint16, 'h'],
   [uint8, 's'],
@@ -131,7 +136,7 @@ export const peripheralMessages: Message[] = [
   {
     reply: MspCode.MSP_LED_STRIP_CONFIG,
     requestEach: MspCode.MSP_SET_LED_STRIP_CONFIG,
-    ...whole('ledStrip', rest(led, 2)),
+    ...whole('ledStrip', ledStrip),
     payloads: oneByOne(({ ledStrip }) => ledStrip, led),
   },
   {
@@ -142,7 +147,11 @@ export const peripheralMessages: Message[] = [
   {
     reply: MspCode.MSP_LED_STRIP_MODECOLOR,
     requestEach: MspCode.MSP_SET_LED_STRIP_MODECOLOR,
-    ...slots('ledModeColors', rest(ledModeColor)),
+    // It has one colour for each mode and direction.
+    ...slots('ledModeColors', rest(ledModeColor), (colors) => {
+      const places = colors.map(({ mode, direction }) => `${mode}/${direction}`)
+      return new Set(places).size === colors.length
+    }),
     payloads: oneByOne(({ ledModeColors }) => ledModeColors, ledModeColor, { numbered: false }),
   },
   {

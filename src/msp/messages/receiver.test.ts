@@ -262,6 +262,18 @@ test.each<[SlotList, ...[reply: MspCodeName, known: string, bytes: string][]]>([
   ['rxFailConfig', ['MSP_RXFAIL_CONFIG', '01dc05'.repeat(3), '01dc0500'.repeat(3)]],
   ['ledColors', ['MSP_LED_COLORS', '0000ffff'.repeat(4), '0000ffff00'.repeat(4)]],
   [
+    'ledModeColors',
+    ['MSP_LED_STRIP_MODECOLOR', '000003 000104 000205', '00000300 00010400 00020500'],
+  ],
+  [
+    'adjustmentRanges',
+    [
+      'MSP_ADJUSTMENT_RANGES',
+      '00040c24010500000000'.repeat(3) + '00'.repeat(170),
+      '00040c2401050000000000'.repeat(3) + '00'.repeat(187),
+    ],
+  ],
+  [
     'modeRanges',
     ['MSP_MODE_RANGES', '00002030'.repeat(4), '0000203000'.repeat(4)],
     ['MSP_MODE_RANGES_EXTRA', `04${'000000'.repeat(4)}`, `04${'000000'.repeat(4)}`],
@@ -277,6 +289,12 @@ test.each<[SlotList, ...[reply: MspCodeName, known: string, bytes: string][]]>([
   expect([board.isReadable(name), board[name].length > 1]).toEqual([true, true])
   for (const [reply, , bytes] of replies) receive(reply, bytes)
   expect([board.isReadable(name), board[name]]).toEqual([false, []])
+})
+
+test('firmware that is known may hold strange values', () => {
+  const board = connectedBoard('1.49.0')
+  receive('MSP_RXFAIL_CONFIG', '01ffff')
+  expect(board.rxFailConfig).toEqual([{ mode: 1, value: 65535 }])
 })
 
 test('a mode goes back as one, though it came in two replies', () => {

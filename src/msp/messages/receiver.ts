@@ -55,6 +55,12 @@ const adjustmentRange = record<AdjustmentRange>(
   ],
   { adjustmentCenter: 0, adjustmentScale: 0 },
 )
+/** Whether it is one that a board can hold: there are 28 AUX channels at the most. */
+const isAdjustment = ({ range, ...slot }: AdjustmentRange) =>
+  Math.max(slot.auxChannelIndex, slot.auxSwitchChannelIndex) < 28 &&
+  range.start <= range.end &&
+  range.end <= 2100 &&
+  Math.max(slot.adjustmentCenter, slot.adjustmentScale) <= 2000
 
 const channelFailsafe = record<BoardState['rxFailConfig'][number]>([
   [uint8, 'mode'],
@@ -203,7 +209,7 @@ export const receiverMessages: Message[] = [
   {
     reply: MspCode.MSP_ADJUSTMENT_RANGES,
     requestEach: MspCode.MSP_SET_ADJUSTMENT_RANGE,
-    ...slots('adjustmentRanges', rest(adjustmentRange)),
+    ...slots('adjustmentRanges', rest(adjustmentRange), (list) => list.every(isAdjustment)),
     payloads: oneByOne(({ adjustmentRanges }) => adjustmentRanges, adjustmentRange),
   },
 

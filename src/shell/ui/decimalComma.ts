@@ -37,8 +37,8 @@ export function useDecimalComma() {
   /** NaN while there is no number, and nothing where a point and a comma were both typed. */
   function parse(text: string, isWhole: boolean): number | undefined {
     if (comma.value === 'unclear' && text.includes('.')) return undefined
-    // Of a field without decimals, 1,300 is 1300.
-    const isInThousands = isWhole && comma.value && /^-?[1-9]\d{0,2}\.\d{3}$/.test(text)
+    // In a field without decimals, 1,300 and 1.300 are 1300 in every language.
+    const isInThousands = isWhole && /^-?[1-9]\d{0,2}\.\d{3}$/.test(text)
     return parseFloat(isInThousands ? text.replace('.', '') : text)
   }
 

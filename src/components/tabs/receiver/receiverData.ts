@@ -78,7 +78,7 @@ export const isExpressLrs = (board: FlightController, { features, rx }: Receiver
 export function writeSettings(board: FlightController, settings: ReceiverSettings): void {
   const { rx, manual, phrase } = settings
   const map = readChannelMap(settings.channelMap)
-  if (map) board.rcMap = map.slice(0, board.rcMap.length)
+  if (map) board.rcMap = board.rcMap.map((channel, i) => map[i] ?? channel)
   board.rssiConfig.channel = settings.rssiChannel
   Object.assign(board.rcDeadbandConfig, settings.deadbands)
   Object.assign(board.rxConfig, rx)

@@ -7,7 +7,11 @@ import { FeatureSet } from '@/msp/board/featureSet'
 import { MspCode } from '@/msp/protocol/codes'
 import * as configuration from '../configuration/configurationData'
 import * as failsafe from '../failsafe/failsafeData'
+import * as motors from '../motors/motorsData'
 import * as recorder from '../onboard_logging/recorderData'
+import * as power from '../power/powerData'
+import * as receiver from '../receiver/receiverData'
+import * as sensors from '../sensors/sensorsData'
 
 vi.spyOn(console, 'log').mockReturnValue()
 
@@ -23,6 +27,7 @@ it.each([44, 45, 46, 47, 48, 49, 50])(
     const { live } = board.settings
     if (minor >= 47) live[MspCode.MSP_ARMING_CONFIG]?.set([2], 3)
     if (minor >= 45) live[MspCode.MSP_BLACKBOX_CONFIG]?.fill(0xff, 7)
+    live[MspCode.MSP_RX_MAP] = Uint8Array.of(1, 2, 3, 0, 4, 5, 6, 7, 9, 8)
     // The recorder's rate goes into two places.
     live[MspCode.MSP_BLACKBOX_CONFIG]?.set([3], 4)
     const settings = () => Object.entries(board.settings.live).map((each) => each.join(': '))
@@ -34,6 +39,16 @@ it.each([44, 45, 46, 47, 48, 49, 50])(
     await failsafe.sendFailsafeData(failsafe.readSettings(store))
     await recorder.loadOnboardLoggingData()
     await recorder.sendLoggingConfig(recorder.readSettings(store))
+    await receiver.loadReceiverData()
+    await receiver.sendReceiverSettings(receiver.readSettings(store))
+    await motors.loadMotorsData()
+    await motors.sendMotorsData(motors.readSettings(store))
+    await power.loadPowerData()
+    power.writeSettings(store, power.readSettings(store))
+    await power.sendPowerData()
+    await sensors.loadSensorsData()
+    sensors.writeSettings(store, sensors.readSettings(store))
+    await sensors.sendSensorsData()
 
     expect(settings()).toEqual(asNew)
     // Neither may it be asked for what it does not know.

@@ -87,15 +87,21 @@ it('tells the board its counts first, then all levels and bands', async () => {
   expect([told().at(-1), tab.frame.dirty]).toEqual(['saved', false])
 })
 
-it('the demo board does not inherit the table of the last one', async () => {
+it('the demo board keeps its own table, not that of the last board', async () => {
   const last = await openTab()
   await last.open()
   expect(last.tab.settings.value.bandList).toHaveLength(5)
-  const { tab, open } = await openTab()
+  const { tab, open, save } = await openTab()
   useConnectionStore().virtualMode = true
   onTestFinished(() => void (useConnectionStore().virtualMode = false))
   await open()
   expect(tab.settings.value).toMatchObject({ bandList: [], powerLevelList: [] })
+
+  tab.settings.value.vtxConfig.vtx_table_bands = 2
+  fillTable(tab.settings.value)
+  await save()
+  await open()
+  expect(tab.settings.value.bandList).toHaveLength(2)
 })
 
 it('changes nothing but what the pilot has changed', async () => {

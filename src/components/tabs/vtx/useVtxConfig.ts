@@ -30,6 +30,9 @@ interface Changes {
   VtxTableLoadFromClipboard?: number
 }
 
+/** As last read or saved. The demo board cannot tell it again. */
+let table: VtxTable = { bandList: [], powerLevelList: [] }
+
 /** The transmitter's settings, its table, its port, and the files that tables travel in. */
 export function useVtxConfig() {
   const board = useFlightControllerStore()
@@ -37,8 +40,6 @@ export function useVtxConfig() {
   const port = useFeaturePort({ setting: 'vtx_uart', protocol: { setting: 'vtx_type' } })
   const osdPort = useFeaturePort({ setting: 'osd_uart' })
 
-  /** As last read or saved. The demo board cannot tell it again. */
-  let table: VtxTable = { bandList: [], powerLevelList: [] }
   /** A table came from somewhere else, and the board does not have it yet. */
   const savePending = ref(false)
   let changes: Changes = {}

@@ -23,8 +23,14 @@ async function readRow(code: number, number: number, cameLast: () => number): Pr
 /** One row that is refused fails the whole: half a table must never be saved. */
 export async function loadVtxConfig(before: VtxTable): Promise<VtxTable> {
   const board = useFlightControllerStore()
-  // It keeps no more than one row.
-  if (useConnectionStore().virtualMode) return before
+  if (useConnectionStore().virtualMode) {
+    // It keeps one row, and the counts: 0 at first, whatever table the last board had.
+    const { vtx_table_bands, vtx_table_powerlevels } = board.vtxConfig
+    return {
+      bandList: before.bandList.slice(0, vtx_table_bands),
+      powerLevelList: before.powerLevelList.slice(0, vtx_table_powerlevels),
+    }
+  }
   // Refused by a board that controls no transmitter; the store then says that there is none.
   await read([MspCode.MSP_VTX_CONFIG])
   const { vtx_table_bands, vtx_table_powerlevels } = board.vtxConfig
