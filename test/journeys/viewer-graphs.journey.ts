@@ -65,6 +65,10 @@ test('a second flight takes nothing over from the first, and looking loses nothi
   await page.getByRole('button', { name: 'Blackbox Viewer' }).click()
   await openFlight(page, second)
   await expect(titles).toHaveText(['Motors', 'Gyros'])
+  await titles.last().dragTo(page.locator('#bbv-statusbar'))
+  await expect(titles).toHaveText(['Motors', 'Gyros'])
+  await titles.last().dragTo(titles.first())
+  await expect(titles).toHaveText(['Gyros', 'Motors'])
 })
 
 test('the graph setup leaves what this log lacks, and what it has changed can be taken back', async ({
@@ -91,8 +95,11 @@ test('the graph setup leaves what this log lacks, and what it has changed can be
   const [{ fields }, gyros] = graphConfig as [(typeof graphConfig)[number], object]
   expect(await stored()).toMatchObject([{ label: 'Motors', fields }, gyros])
 
-  await change(() => setup.getByRole('button', { name: /Delete graph 1/ }).click())
-  expect(await stored()).toMatchObject([gyros])
+  await change(async () => {
+    await setup.getByRole('button', { name: /Delete graph 1/ }).click()
+    await setup.getByPlaceholder('Axis label').fill('Turns')
+  })
+  expect(await stored()).toMatchObject([{ ...gyros, label: 'Turns' }])
   await page.keyboard.press('Control+z')
   expect(await stored()).toMatchObject([{ label: 'Motors', fields }, gyros])
 })

@@ -11,6 +11,8 @@ export function useSorting(
     if (!element) return
     const sortable = Sortable.create(element, {
       ghostClass: 'opacity-30',
+      // Else a text field that it is dropped on takes all its text.
+      setData: (data, item) => data.setData('text/plain', `${[...element.children].indexOf(item)}`),
       ...options,
       onEnd(event) {
         options.onEnd?.(event)

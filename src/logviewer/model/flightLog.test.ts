@@ -137,6 +137,23 @@ test('leaves out of a range what the log had not given yet', () => {
   }
 })
 
+test('leaves out of a range the place of a receiver without a fix', () => {
+  const places = [
+    [0, 0],
+    [-338_600_000, 4800],
+    [-338_500_000, 5200],
+  ]
+  const frames = places.flatMap((place, i) => [frame('G', 0, ...place), frame('I', i, i * 1000)])
+  const log = opened({ I: main, G: ['time', 'GPS_coord[0]', 'GPS_altitude'] }, frames)
+  const ranges = ['GPS_coord[0]', 'GPS_altitude'].map((name) =>
+    log.getMinMaxForFieldDuringAllTime(name),
+  )
+  expect(ranges).toEqual([
+    { min: -338_600_000, max: -338_500_000 },
+    { min: 4800, max: 5200 },
+  ])
+})
+
 test('reads a log only once for the ranges of all its fields', () => {
   const log = opened(
     { I: main, G: ['time', 'GPS_speed', 'GPS_altitude'] },

@@ -202,11 +202,11 @@ export class FlightLog extends LogConversions {
     // A field may have no value in the whole log.
     if (!(field in found)) {
       // Reading the log is what takes the time, so all fields that are not smoothed go together.
-      const indexes = [...this.getMainFieldIndexes().values()]
-      const fields = halfWindow ? [field] : indexes.filter((index) => !logged[index])
+      const names = this.getMainFieldNames()
+      const fields = halfWindow ? [field] : [...names.keys()].filter((index) => !logged[index])
       const smoothing = halfWindow ? { [field]: halfWindow } : {}
       for (const { frames } of this.walkChunks(undefined, undefined, smoothing))
-        for (const index of fields) found[index] = widenRange(found[index], frames, index)
+        for (const index of fields) found[index] = widenRange(found[index], frames, index, names)
       this.foundRanges.set(halfWindow, found)
     }
     return found[field]
@@ -220,8 +220,8 @@ export class FlightLog extends LogConversions {
   ): ValueRange | undefined {
     const field = this.getMainFieldIndexByName(name)
     if (field === undefined) return undefined
-    const chunks = this.getSmoothedChunksInTimeRange(start, end)
-    return widenRange(undefined, framesBetween(chunks, start, end), field)
+    const frames = framesBetween(this.getSmoothedChunksInTimeRange(start, end), start, end)
+    return widenRange(undefined, frames, field, this.getMainFieldNames())
   }
 
   private getDirectory(index?: number): IntraframeDirectory {

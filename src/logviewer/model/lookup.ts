@@ -43,9 +43,14 @@ export function widenRange(
   range: ValueRange | undefined,
   frames: readonly Frame[],
   field: number,
+  names: readonly string[],
 ): ValueRange | undefined {
   let { min, max } = range ?? { min: Infinity, max: -Infinity }
+  // Until its first fix, a receiver gives zeros for where it is.
+  const isPlace = /^GPS_(coord|altitude)/.test(names[field] ?? '')
+  const latitude = isPlace ? names.indexOf('GPS_coord[0]') : -1
   for (const frame of frames) {
+    if (frame[latitude] === 0) continue
     const value = frame[field] ?? NaN
     if (value < min) min = value
     if (value > max) max = value

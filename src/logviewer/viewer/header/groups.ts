@@ -86,9 +86,9 @@ function headerValueText(value: unknown): string | undefined {
 const shownTexts = (settings: Settings) =>
   headerPanes(settings, []).flatMap((pane) => {
     if (pane.kind === 'params') return pane.rows
-    return pane.kind === 'bits'
-      ? pane.rows.map(({ name }) => ({ key: keys[pane.name], value: name }))
-      : []
+    return pane.kind === 'axes'
+      ? pane.rows.map(({ key, values }) => ({ key, value: values.join(' ') }))
+      : pane.rows.map((bit) => ({ key: keys[pane.name], value: Object.values(bit).join(' ') }))
   })
 
 /** Everything that the header itself has set, and the lines that nobody knows. */

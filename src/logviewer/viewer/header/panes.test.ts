@@ -101,13 +101,16 @@ test('features are named as the firmware of the log had them', () => {
 test.each([
   [' pt1', ['gyro_soft_type', 'dterm_filter_type']],
   ['OSD', ['features']],
+  ['on-screen', ['features']],
+  ['freeze', ['spa_yaw_mode']],
   ['0.7', ['rates']],
   ['90', ['dterm_lpf_hz']],
   ['boost', ['ff_boost']],
 ])('finds a header by name, by value and by what the panes make of it: "%s"', (filter, found) => {
   const types = { gyro_soft_type: 0, gyro_soft2_type: 1, dterm_filter_type: 0 }
   const others = { dterm_lpf_hz: 90, ff_boost: 15, features: 1 << 18, rates: [70, 70, 65] }
-  const groups = groupHeaders({ ...newest, ...types, ...others })
+  const wing = { spa_roll_mode: 0, spa_yaw_mode: 1 }
+  const groups = groupHeaders({ ...newest, ...types, ...others, ...wing })
   const listed = listGroups(groups, { filter, sortFields: false, sortGroups: false })
   expect(listed.flatMap(({ fields }) => fields.map(({ name }) => name)).toSorted()).toEqual(
     found.toSorted(),

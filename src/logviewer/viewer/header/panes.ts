@@ -4,6 +4,8 @@ import { firmwareOf, numberOf, paramRows, when, type ParamRow, type Settings } f
 
 /** One axis of the craft: its gains, or how its integral is held back. Nothing where none is set. */
 export interface AxisRow {
+  /** Of the setting that it shows. */
+  key: string
   label: string
   values: (string | number | null)[]
 }
@@ -62,7 +64,7 @@ function pidPane(settings: Settings): HeaderPane {
   const rows = pidRows.flatMap(([label, key, s = '']) => {
     if (!Array.isArray(settings[key])) return []
     const item = (i: number) => numberOf(settings, `${key}.${i}`) ?? null
-    return [{ label, gains: [0, 1, 2, 3, 4].map(item), s: numberOf(settings, s) ?? null }]
+    return [{ key, label, gains: [0, 1, 2, 3, 4].map(item), s: numberOf(settings, s) ?? null }]
   })
   const hasS = rows.some(({ s }) => s !== null)
   return {
@@ -70,7 +72,8 @@ function pidPane(settings: Settings): HeaderPane {
     kind: 'axes',
     columns: ['P', 'I', ...when(hasDMax, [dMaxName]), 'D', 'FF', ...when(hasS, ['S'])],
     rows: rows.map(
-      ({ label, gains: [p = null, i = null, d = null, dMax = null, f = null], s }) => ({
+      ({ key, label, gains: [p = null, i = null, d = null, dMax = null, f = null], s }) => ({
+        key,
         label,
         values: [p, i, ...when(hasDMax, [dMax]), d, f, ...when(hasS, [s])],
       }),
@@ -87,10 +90,11 @@ function spaPane(settings: Settings): HeaderPane {
     t('pidTuningWingSpaModePDIFreeze'),
   ]
   const rows = ['Roll', 'Pitch', 'Yaw'].flatMap((label) => {
-    const key = `spa_${label.toLowerCase()}`
-    const mode = numberOf(settings, `${key}_mode`)
-    const ends = ['center', 'width'].map((end) => numberOf(settings, `${key}_${end}`) ?? null)
-    return mode ? [{ label, values: [modes[mode] ?? null, ...ends] }] : []
+    const axis = `spa_${label.toLowerCase()}`
+    const key = `${axis}_mode`
+    const mode = numberOf(settings, key)
+    const ends = ['center', 'width'].map((end) => numberOf(settings, `${axis}_${end}`) ?? null)
+    return mode ? [{ key, label, values: [modes[mode] ?? null, ...ends] }] : []
   })
   return { name: 'Wing SPA', kind: 'axes', columns: ['Mode', 'Center', 'Width'], rows }
 }
