@@ -1,21 +1,44 @@
+import { appendFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { bundle } from '../test/bundle'
+import { longLog } from '../test/logs/longLog'
 import { storeOf } from '../test/storeOf'
 import { inBrowser } from './browser'
 import type { Bench } from './measure'
 
-declare const logs: typeof import('../test/logs/longLog')
+const folder = mkdtempSync(join(tmpdir(), 'viewer-bench-'))
+process.on('exit', () => rmSync(folder, { recursive: true }))
 
-/** Gives the page a log of so many megabytes, as if the pilot had dropped its file. */
-async function choose(page: Page, megabytes: number) {
-  await page.addScriptTag({ content: await bundle('test/logs/longLog.ts', 'logs') })
-  await page.evaluate((megabytes) => {
-    const transfer = new DataTransfer()
-    transfer.items.add(new File([new Uint8Array(logs.longLog(megabytes))], 'long.bbl'))
-    Object.assign(window, { chosen: performance.now() })
-    document.body.dispatchEvent(new DragEvent('drop', { dataTransfer: transfer, bubbles: true }))
-  }, megabytes)
+/** Has the pilot choose a file of so many flights, each of so many megabytes. */
+async function choose(page: Page, megabytes: number, flights = 1) {
+  const file = join(folder, 'long.bbl')
+  const flight = longLog(megabytes)
+  writeFileSync(file, flight)
+  for (let i = 1; i < flights; i++) appendFileSync(file, flight)
+  await page.evaluate(() => {
+    const note = () => Object.assign(window, { chosen: performance.now() })
+    document.addEventListener('change', note, { capture: true, once: true })
+  })
+  await page.getByLabel('Log file', { exact: true }).first().setInputFiles(file)
 }
+
+/** Notes from now on for how long the page does not answer. */
+const watchHolds = (page: Page) =>
+  page.evaluate(() => {
+    const held: number[] = [0]
+    Object.assign(window, { held })
+    new PerformanceObserver((list) =>
+      held.push(...list.getEntries().map(({ duration }) => duration)),
+    ).observe({ type: 'longtask' })
+  })
+
+const longestHold = (page: Page) =>
+  page.evaluate(async () => {
+    // The first picture and its tasks are told a little later.
+    await new Promise((done) => setTimeout(done, 1000))
+    return Math.max(...(window as unknown as { held: number[] }).held)
+  })
 
 async function openViewer(page: Page, address: string) {
   await page.goto(address)
@@ -25,12 +48,34 @@ async function openViewer(page: Page, address: string) {
   await page.locator('#bbv-navbar').waitFor({ state: 'attached' })
 }
 
-/** From the chosen file to the picture of its first graphs, in seconds; and what the page then holds. */
-const opening = (megabytes: number) =>
+/** What the page's process takes, and has taken at most since the last call, in megabytes. */
+async function processMemory(page: Page) {
+  if (process.platform !== 'linux') return { now: NaN, most: NaN }
+  const session = await page.context().browser()?.newBrowserCDPSession()
+  const { processInfo = [] } = (await session?.send('SystemInfo.getProcessInfo')) ?? {}
+  const sizes = processInfo
+    .filter(({ type }) => type === 'renderer')
+    .map(({ id }) => {
+      const status = readFileSync(`/proc/${id}/status`, 'utf8')
+      writeFileSync(`/proc/${id}/clear_refs`, '5')
+      const size = (name: string) => Number(RegExp(`${name}:\\s+(\\d+)`).exec(status)?.[1]) / 1024
+      return { now: size('VmRSS'), most: size('VmHWM') }
+    })
+  const add = (key: 'now' | 'most') => sizes.reduce((sum, one) => sum + one[key], 0)
+  return { now: add('now'), most: add('most') }
+}
+
+/**
+ * From the chosen file to the picture of its first graphs, in seconds; for how long the page did not
+ * answer meanwhile; what it then holds, and the most that it has taken.
+ */
+const opening = (megabytes: number, flights?: number) =>
   inBrowser(async (page, address) => {
     await openViewer(page, address)
-    await choose(page, megabytes)
-    return page.evaluate(async () => {
+    const before = await processMemory(page)
+    await watchHolds(page)
+    await choose(page, megabytes, flights)
+    const opened = await page.evaluate(async () => {
       const canvas = document.querySelector<HTMLCanvasElement>('#graphCanvas')
       const nextFrame = () => new Promise(requestAnimationFrame)
       // It gets its size with the log, and is drawn on one frame later.
@@ -45,6 +90,8 @@ const opening = (megabytes: number) =>
       const { memory } = performance as Performance & { memory: { usedJSHeapSize: number } }
       return { seconds, heap: memory.usedJSHeapSize / 1e6 }
     })
+    const { most } = await processMemory(page)
+    return { ...opened, longest: await longestHold(page), most: most - before.now }
   })
 
 /** The scripts of each picture while a log plays with everything over its graphs. */
@@ -94,21 +141,15 @@ const flight3D = (megabytes: number) =>
     await choose(page, megabytes)
     await page.locator('#bbv-statusbar').waitFor()
     await page.waitForTimeout(3000)
-    return page.evaluate(async () => {
-      const held: number[] = [0]
-      const watcher = new PerformanceObserver((list) =>
-        held.push(...list.getEntries().map(({ duration }) => duration)),
-      )
-      watcher.observe({ type: 'longtask' })
+    await watchHolds(page)
+    const seconds = await page.evaluate(async () => {
       const start = performance.now()
       document.querySelector<HTMLElement>('[aria-label="Show 3D flight"]')?.click()
       while (!document.querySelector('.flight-panel .captions'))
         await new Promise(requestAnimationFrame)
-      const seconds = (performance.now() - start) / 1000
-      // The first picture and its tasks are told a little later.
-      await new Promise((done) => setTimeout(done, 1000))
-      return { seconds, longest: Math.max(...held) }
+      return (performance.now() - start) / 1000
     })
+    return { seconds, longest: await longestHold(page) }
   })
 
 /** Measures once for several figures. */
@@ -118,6 +159,7 @@ function once<T>(measure: () => Promise<T>) {
 }
 const small = once(() => opening(16))
 const large = once(() => opening(100))
+const many = once(() => opening(51, 20))
 const played = once(playing)
 const tiny = once(() => opening(1))
 const shortFlight = once(() => flight3D(16))
@@ -135,9 +177,37 @@ const benches: Bench[] = [
   {
     title: 'From a file of 100 MB to its graphs',
     unit: 's',
-    bar: 5,
+    bar: 2.5,
     run: async () => (await large()).seconds,
     baseline: { title: 'of 1 MB', run: async () => (await tiny()).seconds },
+  },
+  {
+    title: 'most memory for that',
+    unit: 'MB',
+    bar: 200,
+    run: async () => (await large()).most,
+    baseline: { title: 'for 1 MB', run: async () => (await tiny()).most },
+  },
+  {
+    title: 'From a file of 1 GB with 20 flights to its graphs',
+    unit: 's',
+    bar: 8,
+    run: async () => (await many()).seconds,
+    baseline: { title: 'of 1 MB', run: async () => (await tiny()).seconds },
+  },
+  {
+    title: 'most memory for that',
+    unit: 'MB',
+    bar: 1720,
+    run: async () => (await many()).most,
+    baseline: { title: 'for 1 MB', run: async () => (await tiny()).most },
+  },
+  {
+    title: 'and how long the page did not answer while it opened a file',
+    unit: 'ms',
+    bar: 200,
+    run: async () => Math.max((await large()).longest, (await many()).longest),
+    baseline: { title: 'of 1 MB', run: async () => (await tiny()).longest },
   },
   {
     title: 'Memory that the page then holds',

@@ -24,13 +24,13 @@ export function useFlight3D(canvas: Readonly<ShallowRef<HTMLCanvasElement | null
   const scene = shallowRef<Flight3DScene>()
   const flight = shallowRef<Flight>({})
   /** The log that is read, or has been. */
-  let shown: { log: FlightLog; index: number } | undefined
+  let shown: FlightLog | undefined
   /** What is there in place of a flight. */
   const message = ref('')
   const readout = ref('')
   const follow = ref(false)
   const ground = ref<GroundSource>('map')
-  const closing = new AbortController()
+  let reading = new AbortController()
 
   function describe(log: FlightLog, time: number, height?: number): string {
     const frame = log.getCurrentFrameAtTime(time)?.current
@@ -52,7 +52,7 @@ export function useFlight3D(canvas: Readonly<ShallowRef<HTMLCanvasElement | null
     const { track, attitude } = flight.value
     if (!scene.value || !shown || !track) return
     const position = scene.value.setTime(time, attitude?.at(time))
-    readout.value = describe(shown.log, time, position && position.u - track.groundU)
+    readout.value = describe(shown, time, position && position.u - track.groundU)
   }
 
   function show(read: Flight, text: string) {
@@ -63,22 +63,23 @@ export function useFlight3D(canvas: Readonly<ShallowRef<HTMLCanvasElement | null
   }
 
   async function setFlightLog(log: FlightLog) {
-    const index = log.getLogIndex()
-    if (!scene.value || (shown?.log === log && shown.index === index)) return
-    const own = (shown = { log, index })
+    if (!scene.value || shown === log) return
+    shown = log
+    reading.abort()
+    const { signal } = (reading = new AbortController())
     const tell = (share: number) => {
       message.value = `Reading the flight… ${Math.floor(100 * share)} %`
     }
     show({}, '')
     tell(0)
     try {
-      const read = await readFlight(log, closing.signal, tell)
+      const read = await readFlight(log, signal, tell)
       // The panel has closed, or shows another log by now.
-      if (shown !== own) return
+      if (signal.aborted) return
       const hasGps = log.getMainFieldIndexByName('GPS_coord[0]') !== undefined
       show(read, hasGps ? 'No usable GPS fix in this log' : 'No GPS data in this log')
     } catch (error) {
-      if (shown !== own) return
+      if (signal.aborted) return
       console.error('The flight could not be read:', error)
       show({}, 'This flight could not be read')
     }
@@ -98,8 +99,7 @@ export function useFlight3D(canvas: Readonly<ShallowRef<HTMLCanvasElement | null
   onActivated(() => scene.value?.setActive(true))
   onDeactivated(() => scene.value?.setActive(false))
   onBeforeUnmount(() => {
-    closing.abort()
-    shown = undefined
+    reading.abort()
     scene.value?.dispose()
   })
   watch(ground, (source) => scene.value?.setGroundSource(source))

@@ -12,8 +12,8 @@ export class MapGrapher {
   private map: TrackMap | undefined
   private log: FlightLog | undefined
   private time = NaN
-  /** What the map shows: the log of the file, and how it is coloured. */
-  private shown = ''
+  /** How the track on the map is coloured; undefined while it is not this log's. */
+  private shownByAltitude?: boolean
   private isDestroyed = false
 
   initialize() {
@@ -34,7 +34,7 @@ export class MapGrapher {
   /** Takes every log that is opened, also one without GPS: its map is empty. */
   setFlightLog(log: FlightLog) {
     this.log = log
-    this.shown = ''
+    this.shownByAltitude = undefined
     this.redraw()
   }
 
@@ -59,7 +59,7 @@ export class MapGrapher {
 
   reset() {
     this.log = undefined
-    this.shown = ''
+    this.shownByAltitude = undefined
     this.time = NaN
     this.map?.showTrack([], undefined, false)
     this.map?.placeCraft(undefined)
@@ -75,12 +75,11 @@ export class MapGrapher {
     const { log, map, settings, time } = this
     if (!log || !map) return
     const isByAltitude = settings.mapTrailAltitudeColored === true
-    const wanted = `${log.getLogIndex()} ${isByAltitude}`
-    if (wanted !== this.shown) {
+    if (isByAltitude !== this.shownByAltitude) {
       const track = findTrack(log)
       map.showTrack(track, findHome(log), isByAltitude)
       document.getElementById('mapContainer')?.classList.toggle('no-gps-data', track.length === 0)
-      this.shown = wanted
+      this.shownByAltitude = isByAltitude
     }
 
     const frame = log.getCurrentFrameAtTime(time)?.current

@@ -87,11 +87,16 @@ export class LogByteStream {
 
   /** Where the pattern next lies whole inside the window; -1 when nowhere. */
   nextOffsetOf(pattern: Uint8Array): number {
-    const last = this.end - pattern.length
-    // The array's own search for one byte is far faster than a loop of ours.
-    const next = (from: number) => this.data.indexOf(pattern[0] ?? 0, from)
-    for (let at = next(this.pos); at !== -1 && at <= last; at = next(at + 1)) {
-      if (pattern.every((byte, i) => this.data[at + i] === byte)) return at
+    const { data, end } = this
+    const last = pattern.length - 1
+    // The byte under the pattern's last place says how far the pattern may move at once: to where it
+    // has this byte, too, or past it.
+    const steps = new Uint8Array(256).fill(pattern.length)
+    pattern.subarray(0, last).forEach((byte, i) => (steps[byte] = last - i))
+    for (let at = this.pos + last; at < end; at += steps[data[at] ?? 0] ?? 1) {
+      const start = at - last
+      if (data[at] === pattern[last] && pattern.every((byte, i) => data[start + i] === byte))
+        return start
     }
     return -1
   }

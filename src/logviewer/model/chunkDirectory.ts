@@ -66,6 +66,26 @@ export const emptyDirectory = (): IntraframeDirectory => ({
   pauses: [],
 })
 
+const listsOf = (directory: IntraframeDirectory): unknown[][] =>
+  Object.values(directory).filter((value) => Array.isArray(value))
+
+/** Cuts a directory into parts whose lists are no longer than this. The first part has all else. */
+export function* splitDirectory(directory: IntraframeDirectory, length: number) {
+  const lists = listsOf(directory).map((list) => list.splice(0))
+  let part = directory
+  for (let start = 0; start === 0 || lists.some((list) => list.length > start); start += length) {
+    listsOf(part).forEach((list, i) => list.push(...(lists[i]?.slice(start, start + length) ?? [])))
+    yield part
+    part = emptyDirectory()
+  }
+}
+
+/** Adds the next part of a directory to those before. */
+export function extendDirectory(directory: IntraframeDirectory, part: IntraframeDirectory) {
+  const more = listsOf(part)
+  listsOf(directory).forEach((list, i) => list.push(...(more[i] ?? [])))
+}
+
 /** Fills the directory of the log whose header the parser has read. */
 class ChunkDirectoryBuilder {
   readonly directory = emptyDirectory()
@@ -87,7 +107,10 @@ class ChunkDirectoryBuilder {
   private gps = new Float64Array()
   private sawEnd = false
 
-  constructor(private readonly parser: LogParser) {
+  constructor(
+    private readonly parser: LogParser,
+    private readonly onChunk?: (offset: number) => void,
+  ) {
     const fields = parser.frameDefs.I?.nameToIndex ?? new Map<string, number>()
     this.gyro = findTriple(fields, 'gyroADC')
     this.gyroScale = loggedGyroScale(parser.sysConfig)
@@ -123,6 +146,7 @@ class ChunkDirectoryBuilder {
       directory.initialGPSHome.push(this.home)
       directory.initialGPS.push(this.gps)
       this.addActivity(frame)
+      this.onChunk?.(offset)
     }
     if (gyro && acc) {
       const { acc_1G } = this.parser.sysConfig
@@ -190,12 +214,16 @@ class ChunkDirectoryBuilder {
 const messageOf = (failure: unknown): string =>
   failure instanceof Error ? failure.message : String(failure)
 
-/** Reads log number `n` of the file, which spans `start` to `end`, once from start to end. */
+/**
+ * Reads log number `n` of the file, which spans `start` to `end`, once from start to end. `onChunk`
+ * hears where each chunk begins.
+ */
 export function buildIntraframeDirectory(
   parser: LogParser,
   n: number,
   start: number,
   end: number,
+  onChunk?: (offset: number) => void,
 ): IntraframeDirectory {
   try {
     parser.parseHeader(start, end)
@@ -203,7 +231,7 @@ export function buildIntraframeDirectory(
     console.error(`Error parsing header of log #${n + 1}: ${messageOf(failure)}`)
     return { ...emptyDirectory(), error: messageOf(failure) }
   }
-  const builder = new ChunkDirectoryBuilder(parser)
+  const builder = new ChunkDirectoryBuilder(parser, onChunk)
   parser.onFrameReady = builder.onFrameReady
   parser.onEvent = builder.onEvent
   parser.onDamage = builder.onDamage

@@ -23,7 +23,6 @@ type ActivitySummary = Pick<
  * clock. Chunks and frames are shared between requests and must not be changed.
  */
 export class FlightLog extends LogConversions {
-  private readonly index: LogIndex
   private openIndex = 0
   private decoder?: ChunkDecoder
   private reader?: ChunkReader
@@ -31,10 +30,12 @@ export class FlightLog extends LogConversions {
   /** Ranges for which the whole log was read, by half the smoothing window and main field index. */
   private readonly foundRanges = new Map<number, (ValueRange | undefined)[]>()
 
-  /** Nothing is read until it is asked for; the first question about a log reads them all once. */
-  constructor(private readonly data: Uint8Array) {
+  /** Without a finished index, the first question about a log reads them all once. */
+  constructor(
+    readonly data: Uint8Array,
+    readonly index = new LogIndex(data),
+  ) {
     super()
-    this.index = new LogIndex(data)
   }
 
   getLogCount(): number {

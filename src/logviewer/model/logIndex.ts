@@ -9,10 +9,11 @@ export const FLIGHT_LOG_START_MARKER = new TextEncoder().encode(
 
 /** The logs of a file. Nothing is read until it is asked for, and then only once. */
 export class LogIndex {
-  private beginOffsets?: number[]
-  private directories?: IntraframeDirectory[]
-
-  constructor(private readonly data: Uint8Array) {}
+  constructor(
+    private readonly data: Uint8Array,
+    private beginOffsets?: readonly number[],
+    private directories?: readonly IntraframeDirectory[],
+  ) {}
 
   getLogCount(): number {
     return this.getBeginOffsets().length - 1
@@ -39,7 +40,8 @@ export class LogIndex {
     )
   }
 
-  private getBeginOffsets(): readonly number[] {
+  /** Where each log begins, and the end of the file. */
+  getBeginOffsets(): readonly number[] {
     this.beginOffsets ??= findLogs(this.data)
     return this.beginOffsets
   }

@@ -105,9 +105,7 @@ export class LogParser {
       const marker = markers.get(byte)
       if (pending) {
         const size = stream.pos - offset
-        const ofType = (stats.frame[pending] ??= new FrameStatistics(
-          this.decoders[pending]?.frame.length,
-        ))
+        const ofType = (stats.frame[pending] ??= new FrameStatistics())
         const complete = marker !== undefined || (byte === EOF && !ranOut)
         if (!complete || size > maxFrameSize) {
           ofType.corruptCount++

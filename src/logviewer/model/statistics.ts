@@ -16,13 +16,8 @@ export class FrameStatistics {
   corruptCount = 0
   /** Complete frames that could not be accepted. */
   desyncCount = 0
-  private readonly min: Float64Array
-  private readonly max: Float64Array
-
-  constructor(fieldCount = 0) {
-    this.min = new Float64Array(fieldCount).fill(Infinity)
-    this.max = new Float64Array(fieldCount).fill(-Infinity)
-  }
+  /** The range of each field over the accepted frames. */
+  readonly field: ValueRange[] = []
 
   count(accepted: boolean, size: number, values?: Float64Array) {
     if (!accepted) {
@@ -36,18 +31,13 @@ export class FrameStatistics {
   }
 
   private widenRanges(values: Float64Array) {
-    const { min, max } = this
-    for (let i = 0; i < min.length; i++) {
+    const { field } = this
+    for (let i = 0; i < values.length; i++) {
       const value = values[i] ?? 0
-      if (value < (min[i] ?? 0)) min[i] = value
-      if (value > (max[i] ?? 0)) max[i] = value
+      const range = (field[i] ??= { min: Infinity, max: -Infinity })
+      if (value < range.min) range.min = value
+      if (value > range.max) range.max = value
     }
-  }
-
-  /** The range of each field over the accepted frames. */
-  get field(): ValueRange[] {
-    if (!this.validCount) return []
-    return Array.from(this.min, (min, i) => ({ min, max: this.max[i] ?? min }))
   }
 }
 

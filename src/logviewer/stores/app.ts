@@ -13,8 +13,8 @@ export const useAppStore = defineStore('app', () => ({
   /** The viewer is the tab that is shown. */
   viewerActive: ref(true),
   logFilename: ref(''),
-  /** A file that is being read. */
-  openingFile: ref(''),
+  /** The log file that is being read, and how much of it is done. */
+  openingFile: shallowRef<{ name: string; percent: number }>(),
   /** The export that runs, and how much of it is done. */
   exporting: shallowRef<{ kind: 'csv' | 'gpx'; percent: number }>(),
 

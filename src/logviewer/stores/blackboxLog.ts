@@ -8,25 +8,22 @@ import { useAppStore } from './app'
 export const useBlackboxLogStore = defineStore('blackboxLog', () => {
   // A log holds the whole file, so it is not watched from within.
   const flightLog = shallowRef<FlightLog>()
-  /** Position of the open log in its file. */
-  const activeLogIndex = ref(0)
-
   const app = useAppStore()
   const isVideoLoaded = ref(false)
 
-  // Another log of the same file is opened inside the log object: only the index tells.
-  const openLog = () => (activeLogIndex.value >= 0 ? flightLog.value : undefined)
-
   return {
     flightLog,
-    activeLogIndex,
+    /** Position of the open log in its file. */
+    activeLogIndex: computed(() => flightLog.value?.getLogIndex() ?? 0),
     hasLog: ref(false),
     logIndexEntries: ref<{ label: string; value: number; disabled: boolean }[]>([]),
-    hasGps: computed(() => openLog()?.hasGpsData() ?? false),
-    minTime: computed(() => openLog()?.getMinTime() ?? 0),
-    maxTime: computed(() => openLog()?.getMaxTime() ?? 0),
+    hasGps: computed(() => flightLog.value?.hasGpsData() ?? false),
+    minTime: computed(() => flightLog.value?.getMinTime() ?? 0),
+    maxTime: computed(() => flightLog.value?.getMaxTime() ?? 0),
     /** The class that marks the viewer with the firmware family of the log. */
-    firmwareClass: computed(() => firmwareClassByType[openLog()?.getSysConfig().firmwareType ?? 0]),
+    firmwareClass: computed(
+      () => firmwareClassByType[flightLog.value?.getSysConfig().firmwareType ?? 0],
+    ),
 
     /** The playhead. */
     currentBlackboxTime: ref(0),

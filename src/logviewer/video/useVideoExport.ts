@@ -1,9 +1,9 @@
 import { computed, onUnmounted, ref, shallowRef, watch, type Ref } from 'vue'
+import { preferences } from '@/logviewer/player/preferences'
 import { useAppStore } from '@/logviewer/stores/app'
 import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
 import { useGraphStore } from '@/logviewer/stores/graph'
 import { usePlaybackStore } from '@/logviewer/stores/playback'
-import { preferences } from '@/logviewer/viewer/preferences'
 import { errorText } from '@/shell/errorText'
 import { fileAccess, type PickedFile, unlessClosed } from '@/shell/files'
 import {

@@ -1,11 +1,11 @@
 import { openTextWorker } from '@/logviewer/exports/exportWorker'
 import { csvHead, gpxEnd, gpxFields, gpxHead, type FrameBlock } from '@/logviewer/exports/logTexts'
 import type { FlightLog } from '@/logviewer/model/flightLog'
+import { readWholeLog } from '@/logviewer/model/wholeLog'
 import { findAnalyser } from '@/logviewer/spectrum/analyserController'
 import { useAppStore } from '@/logviewer/stores/app'
 import { fileAccess, unlessClosed } from '@/shell/files'
 import { showNotice } from './notice'
-import { readOpenLog } from './wholeLog'
 
 type Kind = 'csv' | 'gpx'
 type Append = (text: string) => Promise<unknown>
@@ -88,7 +88,7 @@ async function* readBlocks(log: FlightLog, columns: readonly number[]): AsyncGen
   const perBlock = Math.max(1, Math.floor(blockSize / width)) * width
   let values = new Float64Array(perBlock)
   let filled = 0
-  for await (const { frames } of readOpenLog(log)) {
+  for await (const { frames } of readWholeLog(log)) {
     for (const frame of frames) {
       for (const column of columns) values[filled++] = column < 0 ? 0 : (frame[column] ?? NaN)
       if (filled < perBlock) continue

@@ -1,11 +1,13 @@
+import { readLogFile } from '@/logviewer/model/logFile'
+import { loadVideoFile } from '@/logviewer/player/playback'
+import { preferences } from '@/logviewer/player/preferences'
 import { useAppStore } from '@/logviewer/stores/app'
 import { ConfigDefaultsLoader, loadConfigFile } from '@/logviewer/stores/configurationFiles'
 import { useGraphStore } from '@/logviewer/stores/graph'
 import { errorText } from '@/shell/errorText'
-import { pause } from '@/shell/pause'
+import { requireReadableSize } from '@/shell/files/size'
+import { paced } from '@/shell/progress'
 import { openLogFile } from './openLog'
-import { loadVideoFile } from './playback'
-import { preferences } from './preferences'
 import { showView } from './views'
 import { loadWorkspacesFile } from './workspaces/workspacesFile'
 
@@ -22,31 +24,45 @@ export const classifyViewerFile = ({ name, size }: Pick<File, 'name' | 'size'>) 
   kinds.find(({ ending }) => ending.test(name))?.kind ?? (size < smallestVideo ? 'log' : 'video')
 
 /** Dumps of the command line begin like this, whatever their files are called. */
-const isConfigurationDump = (bytes: Uint8Array) =>
-  /# (dump|diff)/i.test(String.fromCharCode(...bytes.subarray(0, 100)))
+const isConfigurationDump = async (file: File) =>
+  /# (dump|diff)/i.test(await file.slice(0, 100).text())
+
+/** The log file that is being read. */
+let reading: AbortController | undefined
+
+/** Reads and opens a log file in place of the one that is still being read. */
+async function readLog(file: File) {
+  requireReadableSize(file)
+  reading?.abort()
+  const own = (reading = new AbortController())
+  const app = useAppStore()
+  const tell = paced((percent) => {
+    app.openingFile = { name: file.name, percent: Math.floor(percent) }
+  })
+  tell(0)
+  try {
+    const { bytes, index } = await readLogFile(file, own.signal, (share) => tell(100 * share))
+    openLogFile(bytes, file.name, index)
+  } finally {
+    own.abort()
+    if (reading === own) app.openingFile = undefined
+  }
+}
 
 async function readViewerFile(file: File) {
-  const graph = useGraphStore()
-  const app = useAppStore()
-  app.openingFile = file.name
   try {
-    const bytes = new Uint8Array(await file.arrayBuffer())
-    if (!isConfigurationDump(bytes)) {
-      // A long log holds the page for seconds: first let it say so.
-      await pause(20)
-      openLogFile(bytes, file.name)
+    if (!(await isConfigurationDump(file))) {
+      await readLog(file)
     } else if (/default/i.test(file.name)) {
       await new ConfigDefaultsLoader(preferences).loadFile(file)
     } else {
       await loadConfigFile(file)
-      graph.hasConfig = true
+      useGraphStore().hasConfig = true
       showView('config')
     }
   } catch (error) {
     console.error(`blackbox-viewer: cannot read ${file.name}`, error)
     alert(`${file.name} cannot be read:\n\n${errorText(error)}`)
-  } finally {
-    app.openingFile = ''
   }
 }
 

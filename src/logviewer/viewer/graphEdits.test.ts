@@ -12,7 +12,7 @@ import { newGraphConfig, restoreLastGraphs, zoomGraphConfig } from './graphEdits
 import { fieldWheel } from './keys/penSlots'
 import { onSwitchWorkspace, saveWorkspace, switchWorkspace } from './workspaces/workspaces'
 
-vi.mock('./playback', () => ({ invalidateGraph: vi.fn() }))
+vi.mock('@/logviewer/player/playback', () => ({ invalidateGraph: vi.fn() }))
 
 const range = (max: number) => ({ power: 1, MinMax: { min: -max, max } })
 const graphs: GraphEntry[] = [

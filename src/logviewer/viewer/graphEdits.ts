@@ -1,8 +1,8 @@
+import { preferences } from '@/logviewer/player/preferences'
 import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
 import { useGraphStore } from '@/logviewer/stores/graph'
 import type { GraphEntry } from '@/logviewer/stores/graphObjects'
 import { useWorkspaceStore } from '@/logviewer/stores/workspace'
-import { preferences } from './preferences'
 import { nameGraphs } from './workspaces/shownWorkspace'
 
 const labelsOf = (graphs: GraphEntry[] = []) => graphs.map(({ label }) => label).join('\n')

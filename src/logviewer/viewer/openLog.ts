@@ -1,7 +1,14 @@
 import { GraphConfig } from '@/logviewer/graphs/graphConfig'
 import { Grapher } from '@/logviewer/graphs/grapher'
 import { FlightLog } from '@/logviewer/model/flightLog'
+import type { LogIndex } from '@/logviewer/model/logIndex'
 import { formatLogTime, formatLooptime } from '@/logviewer/model/utilities'
+import {
+  movePlayhead,
+  setGraphState,
+  setGraphZoom,
+  updateCanvasSize,
+} from '@/logviewer/player/playback'
 import { useAppStore } from '@/logviewer/stores/app'
 import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
 import { useGraphStore } from '@/logviewer/stores/graph'
@@ -15,7 +22,6 @@ import {
 } from '@/logviewer/stores/videoSync'
 import { useWorkspaceStore } from '@/logviewer/stores/workspace'
 import { showActivity } from './activity'
-import { movePlayhead, setGraphState, setGraphZoom, updateCanvasSize } from './playback'
 
 /** What the log list says of each log of a file. */
 export function buildLogIndexEntries(log: FlightLog) {
@@ -73,7 +79,7 @@ function createGrapher(log: FlightLog, config: GraphConfig) {
   return grapher
 }
 
-/** Shows the log that is open in `log`, from its begin or from where the video is. */
+/** Shows a log from its begin, or from where the video is. */
 function showLog(log: FlightLog) {
   const store = useBlackboxLogStore()
   const graph = useGraphStore()
@@ -83,7 +89,6 @@ function showLog(log: FlightLog) {
   graph.graph = undefined
 
   store.flightLog = log
-  store.activeLogIndex = log.getLogIndex()
   store.hasLog = true
   usePlaybackStore().currentOffsetCache.index = log.getLogIndex()
   recallVideoOffset()
@@ -120,10 +125,10 @@ function openFirst(log: FlightLog, indexes: Iterable<number>) {
 }
 
 /** Opens the logs of a file. What was open stays until the new one is. */
-export function openLogFile(bytes: Uint8Array, name: string) {
+export function openLogFile(bytes: Uint8Array, name: string, index?: LogIndex) {
   const graph = useGraphStore()
   try {
-    const log = new FlightLog(bytes)
+    const log = new FlightLog(bytes, index)
     openFirst(log, Array(log.getLogCount()).keys())
     graph.seekBarMode = 'avgThrottle'
     useAppStore().logFilename = name
@@ -135,13 +140,14 @@ export function openLogFile(bytes: Uint8Array, name: string) {
   }
 }
 
-/** Opens another log of the same file. */
+/** Opens another log of the same file, in an object of its own: somebody may still read the first. */
 export function openLogAtIndex(index: number) {
   const { flightLog } = useBlackboxLogStore()
   if (!flightLog) return
   try {
-    openFirst(flightLog, [index])
-    showLog(flightLog)
+    const log = new FlightLog(flightLog.data, flightLog.index)
+    openFirst(log, [index])
+    showLog(log)
   } catch (error) {
     alert(`Error opening log: ${String(error)}`)
   }

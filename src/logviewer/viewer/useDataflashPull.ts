@@ -2,6 +2,7 @@ import { computed, reactive, ref } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
+import { isMspCancelledError } from '@/msp/protocol/errors'
 import { useConnectionStore } from '@/shell/connection'
 import { paced } from '@/shell/progress'
 import type { DataflashPull } from './flashPull'
@@ -32,6 +33,9 @@ export function useDataflashPull(): DataflashPull {
         tellProgress((received / size) * 100)
       }
       return log.subarray(0, received)
+    } catch (error) {
+      const isLeft = isMspCancelledError(error) && error.reason === 'cleanup'
+      throw isLeft ? new Error('Leaving the viewer has ended the download.') : error
     } finally {
       pulling.value = false
       connection.resumeLiveData()

@@ -1,5 +1,11 @@
 import { useEventListener, useMediaQuery, useResizeObserver } from '@vueuse/core'
 import { onActivated, onDeactivated, onMounted, onUnmounted, watch, watchEffect } from 'vue'
+import {
+  invalidateGraph,
+  isViewerBorrowed,
+  setGraphState,
+  updateCanvasSize,
+} from '@/logviewer/player/playback'
 import { useAppStore } from '@/logviewer/stores/app'
 import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
 import { useGraphStore } from '@/logviewer/stores/graph'
@@ -7,7 +13,6 @@ import { useSettingsStore } from '@/logviewer/stores/settings'
 import { darkThemeController, onLookChange } from '@/shell/theme'
 import { initBlackboxViewer, type ViewerElements } from './controller'
 import { onSpaceFirst, onViewerKey } from './keys/keyHandler'
-import { invalidateGraph, isViewerBorrowed, setGraphState, updateCanvasSize } from './playback'
 
 /** Redraws what the pilot's switches change. */
 function followSettings() {

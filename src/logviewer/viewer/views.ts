@@ -1,6 +1,6 @@
+import { refreshFieldTables } from '@/logviewer/player/fieldTables'
 import { useAppStore } from '@/logviewer/stores/app'
 import { useGraphStore } from '@/logviewer/stores/graph'
-import { refreshFieldTables } from './fieldTables'
 
 /** What lies over the graphs: the log's header, its field values, a configuration dump, or nothing. */
 type View = 'header' | 'table' | 'config' | undefined

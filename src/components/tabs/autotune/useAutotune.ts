@@ -1,4 +1,5 @@
 import { fileAccess, unlessClosed } from '@/shell/files'
+import { requireReadableSize } from '@/shell/files/size'
 import { i18n } from '@/shell/i18n'
 import { pause } from '@/shell/pause'
 import { analyzeChirpLog, type AnalysisResult } from '@/autotune/analysis'
@@ -67,7 +68,9 @@ async function importAndAnalyze(): Promise<void> {
   }
   try {
     await showProgress(store, `Reading ${file.name}...`)
-    const bytes = new Uint8Array(await (await fileAccess.readFileAsBlob(file)).arrayBuffer())
+    const blob = await fileAccess.readFileAsBlob(file)
+    requireReadableSize(blob)
+    const bytes = new Uint8Array(await blob.arrayBuffer())
     store.analysisState = 'analyzing'
     await showProgress(store, 'Finding log boundaries...')
     const segments = splitLogSegments(bytes)

@@ -1,7 +1,7 @@
+import { invalidateGraph } from '@/logviewer/player/playback'
 import { mouseNotification } from '@/logviewer/stores/mouseNotification'
 import { useGraphStore } from '@/logviewer/stores/graph'
 import { keepShownPens } from '../graphEdits'
-import { invalidateGraph } from '../playback'
 import { restorePenDefaults, stepPenExpo, stepPenSmoothing, zoomPenRange } from './penEdits'
 
 /** Keeps and draws the edited pens, and says what was done. */

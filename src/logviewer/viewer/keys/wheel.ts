@@ -1,6 +1,11 @@
+import {
+  isViewerBorrowed,
+  logJumpBack,
+  logJumpForward,
+  setGraphZoom,
+} from '@/logviewer/player/playback'
 import { useAppStore } from '@/logviewer/stores/app'
 import { useGraphStore } from '@/logviewer/stores/graph'
-import { isViewerBorrowed, logJumpBack, logJumpForward, setGraphZoom } from '../playback'
 
 /** +1 for a turn upwards. Some systems turn a wheel sideways while Shift is held. */
 export const wheelDirection = ({ deltaX, deltaY, shiftKey }: WheelEvent): 1 | 0 | -1 =>

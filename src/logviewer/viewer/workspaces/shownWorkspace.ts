@@ -1,6 +1,6 @@
+import { preferences } from '@/logviewer/player/preferences'
 import type { GraphEntry } from '@/logviewer/stores/graphObjects'
 import { useWorkspaceStore } from '@/logviewer/stores/workspace'
-import { preferences } from '../preferences'
 
 /** Whether the graphs on the screen are those of the active workspace: only then they bear its name. */
 export function setActiveShown(isShown: boolean) {

@@ -41,26 +41,23 @@ function listStatistics(log: FlightLog, statistics: readonly FieldStatistics[]) 
   }))
 }
 
-/** The log whose statistics are on show, or being computed. */
-let measured: { log: FlightLog; index: number; statistics: FieldStatistics[] } | undefined
+/** By log; empty while they are computed, for which the whole log is read. */
+const measured = new WeakMap<FlightLog, FieldStatistics[]>()
 
-/** Reads the whole log, so only once for each that is opened. */
-async function measure(log: FlightLog, index: number) {
-  const own = (measured = { log, index, statistics: [] as FieldStatistics[] })
+async function measure(log: FlightLog) {
+  measured.set(log, [])
   try {
-    own.statistics = await computeFieldStats(log)
-    if (measured === own) showStatistics(log)
+    measured.set(log, await computeFieldStats(log))
+    if (useBlackboxLogStore().flightLog === log) showStatistics(log)
   } catch (error) {
-    if (measured === own) measured = undefined
-    if ((error as Error).name !== 'AbortError') console.error('No statistics:', error)
+    console.error('No statistics:', error)
   }
 }
 
 /** Written anew each time, since the pilot may have chosen other units. */
 function showStatistics(log: FlightLog) {
-  const index = log.getLogIndex()
-  if (measured?.log !== log || measured.index !== index) void measure(log, index)
-  useBlackboxLogStore().fieldStats = listStatistics(log, measured?.statistics ?? [])
+  if (!measured.has(log)) void measure(log)
+  useBlackboxLogStore().fieldStats = listStatistics(log, measured.get(log) ?? [])
 }
 
 /** How a pen is set, as short as the legend has room for. */

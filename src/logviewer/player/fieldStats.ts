@@ -1,6 +1,7 @@
 import { getFrameValue } from '@/logviewer/model/frame'
 import type { FlightLog } from '@/logviewer/model/flightLog'
-import { readOpenLog } from './wholeLog'
+import { readWholeLog } from '@/logviewer/model/wholeLog'
+import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
 
 export interface FieldStatistics {
   name: string
@@ -21,8 +22,12 @@ const fieldNames = [
   'GPS_altitude',
 ]
 
-/** Extremes and mean of the key fields that a log has, over all its frames. */
+/**
+ * Extremes and mean of the key fields that the open log has, over all its frames; nothing when the
+ * pilot opens another one meanwhile.
+ */
 export async function computeFieldStats(log: FlightLog): Promise<FieldStatistics[]> {
+  const store = useBlackboxLogStore()
   const sums = fieldNames
     // Some recorders write it with a capital.
     .map((name) => (name === 'baroAlt' && !hasField(log, name) ? 'BaroAlt' : name))
@@ -35,7 +40,8 @@ export async function computeFieldStats(log: FlightLog): Promise<FieldStatistics
       sum: 0,
       count: 0,
     }))
-  for await (const { frames } of readOpenLog(log)) {
+  for await (const { frames } of readWholeLog(log)) {
+    if (store.flightLog !== log) return []
     for (const total of sums) {
       for (const frame of frames) {
         const value = getFrameValue(frame, total.index)

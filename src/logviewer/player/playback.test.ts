@@ -6,7 +6,7 @@ import { FlightLog } from '@/logviewer/model/flightLog'
 import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
 import { useGraphStore } from '@/logviewer/stores/graph'
 import { usePlaybackStore } from '@/logviewer/stores/playback'
-import { frame, smallLog } from '../../../test/logs/smallLog'
+import { frame, smallLog } from '@/logviewer/../../test/logs/smallLog'
 import * as playback from './playback'
 
 vi.useFakeTimers({ toFake: ['requestAnimationFrame', 'performance', 'setTimeout'] })

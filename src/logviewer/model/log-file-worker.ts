@@ -1,0 +1,52 @@
+import { errorText } from '@/shell/errorText'
+import { buildIntraframeDirectory, splitDirectory } from './chunkDirectory'
+import type { ReadMessage, ReadRequest } from './logFile'
+import { LogIndex } from './logIndex'
+import { LogParser } from './logParser'
+
+/** A long log has hundreds of thousands of chunks. In one message they would hold the page. */
+const chunksPerMessage = 5000
+
+const send = (message: ReadMessage, transfer: Transferable[] = []) =>
+  postMessage(message, { transfer })
+
+/** Reads the log between two offsets. In the file, the bytes begin at `shift`. */
+function readLog(bytes: Uint8Array, n: number, begin: number, end: number, shift = 0) {
+  let told = begin
+  const directory = buildIntraframeDirectory(new LogParser(bytes), n, begin, end, (offset) => {
+    if (offset < told + 2 ** 22) return
+    send({ done: offset - told })
+    told = offset
+  })
+  directory.offsets = directory.offsets.map((offset) => offset + shift)
+  for (const part of splitDirectory(directory, chunksPerMessage)) send({ n, directory: part })
+}
+
+async function read({ file, log }: ReadRequest) {
+  if (log) {
+    const bytes = new Uint8Array(await file.arrayBuffer())
+    return readLog(bytes, log.n, 0, bytes.length, log.begin)
+  }
+  const bytes = new Uint8Array(file.size)
+  let length = 0
+  const write = (part: Uint8Array) => {
+    bytes.set(part, length)
+    length += part.length
+    send({ done: part.length })
+  }
+  await file.stream().pipeTo(new WritableStream({ write }))
+  const beginOffsets = new LogIndex(bytes).getBeginOffsets()
+  const [begin = 0, end = 0] = beginOffsets
+  if (beginOffsets.length === 2) readLog(bytes, 0, begin, end)
+  send({ bytes, beginOffsets }, [bytes.buffer])
+}
+
+onmessage = async ({ data }: MessageEvent<ReadRequest>) => {
+  // The page hears of no error that follows an `await`.
+  try {
+    await read(data)
+    send({ isRead: true })
+  } catch (error) {
+    send({ error: errorText(error) })
+  }
+}
