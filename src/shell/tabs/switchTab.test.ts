@@ -108,10 +108,10 @@ describe('while a tab still loads', () => {
 
   it('gives a tab up without a word when its board has gone meanwhile', async () => {
     const setupArrives = delay('setup')
-    useConnectionStore().connectionValid = true
+    useConnectionStore().link = { is: 'CONNECTED' }
     useNavigationStore().allowedTabs = ['setup']
     switchTab('setup', { mode: 'connected' })
-    useConnectionStore().connectionValid = false
+    useConnectionStore().link = { is: 'IDLE' }
     await setupArrives()
     expect([tabViewState.activeTabName, logged()]).toEqual(['landing', []])
     expect(useNavigationStore().tabSwitchInProgress).toBe(false)
@@ -162,12 +162,12 @@ it('lets the connection layer overtake a tab that is still loading', async () =>
 })
 
 it.each([
-  ['open', { connectedTo: 'serial_1' }, allConnectedTabs],
-  ['being opened', { connectingTo: 'serial_1' }, disconnectedTabs],
-])('ends a link that is %s before it shows the flasher', (_, link, allowedTabs) => {
+  ['open', 'CONNECTED', allConnectedTabs],
+  ['being opened', 'CONNECTING', disconnectedTabs],
+] as const)('ends a link that is %s before it shows the flasher', (_, is, allowedTabs) => {
   fromAbove.leaveLink = vi.fn()
   useNavigationStore().allowedTabs = [...allowedTabs]
-  Object.assign(useConnectionStore(), link)
+  useConnectionStore().link = { is, path: 'serial_1' }
   expect(switchTab('firmware_flasher')).toBe(false)
   expect(useNavigationStore().pendingTab).toBe('firmware_flasher')
   expect(fromAbove.leaveLink).toHaveBeenCalledTimes(1)
@@ -180,7 +180,7 @@ it.each([
 ])('opens $opens with a board after $stored', async ({ stored, opens }) => {
   setConfig(stored)
   useNavigationStore().allowedTabs = [...allConnectedTabs]
-  useConnectionStore().connectionValid = true
+  useConnectionStore().link = { is: 'CONNECTED' }
   restoreLastTab()
   await vi.waitFor(() => expect(tabViewState.activeTabName).toBe(opens))
   expect(getConfig('lastTab')).toEqual({ lastTab: `tab_${opens}` })

@@ -63,7 +63,7 @@ export function switchTab(
   if (navigation.comingTab === key || (navigation.tabSwitchInProgress && !isLoading())) return false
   if (!canSwitchTab(needsBoard(mode))) return false
   const isHeldBack = mode !== 'loggedin' && !navigation.allowedTabs.includes(key)
-  if (isHeldBack || (key === 'firmware_flasher' && isLinked())) {
+  if (isHeldBack || (key === 'firmware_flasher' && useConnectionStore().isBusy)) {
     redirectToFirmwareFlasher(key, label)
     return false
   }
@@ -130,16 +130,11 @@ export function tabSwitchCleanup(done: () => unknown): void {
   }
 }
 
-function isLinked(): boolean {
-  const { connectedTo, connectingTo } = useConnectionStore()
-  return Boolean(connectedTo || connectingTo)
-}
-
 /** The flasher needs the board for itself: the link closes first. Other tabs are not for this board. */
 export function redirectToFirmwareFlasher(key: string, label: string): void {
   if (key !== 'firmware_flasher') {
     writeAppLog(i18n.getMessage('tabSwitchUpgradeRequired', label), { failure: true })
-  } else if (isLinked()) {
+  } else if (useConnectionStore().isBusy) {
     useNavigationStore().pendingTab = key
     fromAbove.leaveLink()
   } else {
