@@ -32,7 +32,9 @@ async function slowest(search: (query: string) => unknown): Promise<number> {
 async function openSearch(page: Page, address: string) {
   await page.goto(address)
   await page.locator('.tab-landing').waitFor()
-  await (await storeOf(page, 'connection')).evaluate((store) => (store.connectionValid = true))
+  await (
+    await storeOf(page, 'connection')
+  ).evaluate((store) => void (store.link = { is: 'CONNECTED' }))
   await (
     await storeOf(page, 'navigation')
   ).evaluate(

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+import { getConnectionLifecycle } from '@/shell/connection'
 import { eventBus } from '@/shell/eventBus'
 import { vm } from '@/shell/vm'
 import type { DeviceRecord } from './transport'
@@ -100,7 +100,7 @@ it('selects the last of many that come at once', async () => {
 
 it.each([
   ['open', openLink],
-  ['being opened', () => (useConnectionStore().connectingTo = 'ws://127.0.0.1:6761')],
+  ['being opened', () => lifecycle.attemptStarted('ws://127.0.0.1:6761')],
 ])('keeps the address whose link is %s', async (_, link) => {
   DeviceHandler.devicePicker.selectedDevice = 'manual'
   link()
@@ -149,7 +149,7 @@ it('waits for the board behind an address, whatever is plugged in meanwhile', as
   lifecycle.requestReboot(20_000, DeviceHandler.describeDevice('manual'))
   await attach('serial', stm)
   expect(selected()).toBe('manual')
-  lifecycle.concludeReboot(false)
+  lifecycle.concludeReboot()
   DeviceHandler.selectActivePort()
   expect(selected()).toBe(stm.path)
 })

@@ -92,8 +92,14 @@ export const DeviceHandler = reactive({
     virtualMspVersion: getConfig('virtualMspVersion', '1.46.0').virtualMspVersion,
     autoConnect: getConfig('autoConnect', false).autoConnect,
   },
-  /** True from the start of an attempt to connect until the link is closed again. */
-  devicePickerDisabled: false,
+  get devicePickerDisabled(): boolean {
+    return useConnectionStore().isBusy
+  },
+  /** What the selection stands for. */
+  get selectedPath(): string {
+    const { selectedDevice, portOverride } = this.devicePicker
+    return selectedDevice === 'manual' ? portOverride : selectedDevice
+  },
   bluetoothAvailable: false,
   dfuAvailable: false,
   portAvailable: false,
@@ -176,8 +182,7 @@ export const DeviceHandler = reactive({
     if (rebooted) return rebooted.path
 
     const { selectedDevice } = this.devicePicker
-    const linked =
-      serial.connected || useConnectionStore().connectingTo || Boolean(dfuProtocol.usbDevice)
+    const linked = serial.connected || useConnectionStore().isBusy || Boolean(dfuProtocol.usbDevice)
     if (linked && this.isSelectionThere()) return selectedDevice
     // No other board takes the place of the one that is still restarting.
     if (isRebootWindowOpen) return selectedDevice
@@ -221,8 +226,7 @@ export const DeviceHandler = reactive({
       console.log(this.logHead, `Permission granted for ${kind} device:`, device)
       await this.updateDeviceList(kind)
       // Whoever chooses a device does not wait for another one any more.
-      const lifecycle = getConnectionLifecycle()
-      if (lifecycle.isRebootWindowOpen) lifecycle.concludeReboot(false)
+      getConnectionLifecycle().concludeReboot()
       this.selectActivePort(device)
     } catch (error) {
       console.error(this.logHead, `Error requesting permission for ${kind} device:`, error)

@@ -7,7 +7,7 @@ import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { areMotorsForgotten, learnStop } from '@/msp/session/motorSafety'
 import { claimDevice } from '@/msp/session/otherWindows'
-import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
@@ -26,8 +26,7 @@ export class LinkFailure extends Error {
 
 /** Nothing here may disturb a board that somebody works with. */
 function demandFreeLink() {
-  const isOpen = getConnectionLifecycle().linkOpen || serial.connected
-  if (isOpen || useConnectionStore().connectingTo) throw new LinkFailure('busy')
+  if (useConnectionStore().isBusy || serial.connected) throw new LinkFailure('busy')
 }
 
 /** Does some work on a link of its own. When the link is lost, the work ends as a failure at once. */

@@ -93,7 +93,7 @@ it.each([
 
 it('leaves a link alone that is in use', async () => {
   const board = await plugIn()
-  useConnectionStore().connectingTo = 'serial_0'
+  useConnectionStore().link = { is: 'CONNECTING', path: 'serial_0' }
   useFlightControllerStore().config.boardName = 'Wren 7'
   expect(await reboot()).toBeUndefined()
   expect(board.requests).toEqual([])

@@ -19,6 +19,8 @@ export async function listen(board: Board, port: number) {
   const server = createServer()
   const sockets = new WebSocketServer({ noServer: true })
   const cables = new Set<WebSocket>()
+  /** Some systems let several windows open a port. Each then hears all that the board says. */
+  const links = new Set<WebSocket>()
   const portCalls: PortCall[] = []
 
   function tellCables(news: 'here' | 'gone' | 'new') {
@@ -26,10 +28,14 @@ export async function listen(board: Board, port: number) {
   }
 
   function connect(socket: WebSocket) {
+    links.add(socket)
+    socket.on('close', () => links.delete(socket))
     board.connect({
-      send: (bytes) => socket.send(bytes),
+      send(bytes) {
+        for (const link of links) link.send(bytes)
+      },
       close() {
-        socket.close()
+        for (const link of links) link.close()
         if (!board.plugged) return
         // A board that has only lost its link comes back on its cable at once.
         tellCables('gone')

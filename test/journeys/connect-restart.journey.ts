@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { storeOf } from '../storeOf'
 import { scriptedBluetooth } from '../board/page/bluetooth'
 import { scriptedSerial } from '../board/page/serial'
 import {
@@ -186,4 +187,58 @@ test('a board plugged in beside an open simulator waits for its turn', async ({
   await expectDisconnected(page)
   await openDeviceMenu(page)
   await expect(page.getByRole('menuitem', { name: 'STM' })).toBeVisible()
+})
+
+test('without auto-connect, a Bluetooth module is to be chosen anew, and no other craft takes its place', async ({
+  page,
+  makeBoard,
+}) => {
+  const [board, other] = await Promise.all([makeBoard({ reboot: 'keep' }), makeBoard()])
+  await page.addInitScript(scriptedBluetooth, { url: board.url })
+  await page.addInitScript(scriptedSerial, { url: other.url })
+  await startApp(page)
+  await openDeviceMenu(page)
+  await page.getByRole('menuitem', { name: /Bluetooth device/ }).click()
+  await mainButton(page).click()
+  await expect(page.locator(setupTab)).toBeVisible()
+  await saveAndReboot(page)
+  const dialog = page.getByRole('dialog')
+  await expect(dialog).toContainText('Choose it again')
+  await expect(dialog.getByRole('button')).toHaveText(['Close'])
+  expect(other.requests).toEqual([])
+})
+
+test('after "Disconnect" in the command line, another craft connects by itself at once', async ({
+  page,
+  makeBoard,
+}) => {
+  const [board, other] = await Promise.all([makeBoard(), makeBoard()])
+  other.unplug()
+  await page.addInitScript(scriptedSerial, { url: board.url })
+  await page.addInitScript(scriptedSerial, { url: other.url, usbVendorId: 0x10c4 })
+  await startApp(page, { autoConnect: true })
+  await mainButton(page).click()
+  await page.getByRole('button', { name: 'CLI', exact: true }).click()
+  await expect(page.getByText('"exit" leaves it')).toBeVisible()
+  await mainButton(page).click()
+  await expectDisconnected(page)
+  other.plugIn()
+  await other.waitFor(1, 5000)
+  await expect(page.locator(setupTab)).toBeVisible()
+})
+
+test.describe('a link that is lost within a save', () => {
+  test.use({ expectedErrors: [/Save failed/] })
+  test('is told of once', async ({ page, makeBoard }) => {
+    const board = await makeBoard({ faults: { cut: { codes: [12295], where: 'before' } } })
+    await startApp(page, {}, `?connect=${board.url}`)
+    await expect(page.locator(setupTab)).toBeVisible()
+    await saveAndReboot(page)
+    await expectDisconnected(page)
+    const log = await storeOf(page, 'log')
+    const failures = () => log.evaluate(({ entries }) => entries.filter(({ failure }) => failure))
+    await expect.poll(failures).toHaveLength(1)
+    await page.waitForTimeout(500)
+    expect(await failures()).toHaveLength(1)
+  })
 })

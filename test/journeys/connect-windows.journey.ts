@@ -1,8 +1,11 @@
-import type { Page } from '@playwright/test'
+import { once } from 'node:events'
+import type { BrowserContext, Page } from '@playwright/test'
+import type { startBoard } from '../board/startBoard'
 import { scriptedSerial } from '../board/page/serial'
 import { expect, logLines, mainButton, startApp, test } from './boards'
 
 const setupTab = '.tab-setup'
+type Board = Awaited<ReturnType<typeof startBoard>>
 
 test('of two windows side by side, a board comes back to the one that had it', async ({
   page,
@@ -83,4 +86,75 @@ test("a board that a window has is no other one's, unless the pilot wants that",
   const third = await context.newPage()
   await startApp(third, {}, `?connect=${craft.url}`)
   await expect(third.locator(setupTab)).toBeVisible()
+})
+
+/** Two windows side by side, the first one connected. */
+async function openTwo(context: BrowserContext, url: string) {
+  const [first, second] = [await context.newPage(), await context.newPage()]
+  for (const one of [first, second]) {
+    await one.addInitScript(scriptedSerial, { url })
+    await startApp(one, { autoConnect: true })
+  }
+  await mainButton(first).click()
+  await expect(first.locator(setupTab)).toBeVisible()
+  return { first, second }
+}
+
+const leaves = {
+  'in its command line': async (page: Page) => {
+    await page.getByRole('button', { name: 'CLI', exact: true }).click()
+    await expect(page.getByText('"exit" leaves it')).toBeVisible()
+  },
+  'with half a save': async (page: Page, board: Board) => {
+    await page.getByRole('button', { name: 'Configuration', exact: true }).click()
+    await page.getByLabel('Craft name').fill('Kite')
+    board.faults.silent = { codes: [90, 91] }
+    await page.getByRole('button', { name: 'Save and Reboot' }).click()
+    await expect(page.getByRole('button', { name: 'Reboot', exact: true })).toBeVisible()
+    board.faults.silent = undefined
+  },
+}
+for (const [how, prepare] of Object.entries(leaves)) {
+  test.describe('while another window is open', () => {
+    test.use({ expectedErrors: [/Save failed/] })
+    test(`a board that the pilot leaves ${how} restarts, and stays alone`, async ({
+      context,
+      makeBoard,
+    }) => {
+      const board = await makeBoard()
+      const { first, second } = await openTwo(context, board.url)
+      await prepare(first, board)
+      const restarts = once(board, 'plugged')
+      await mainButton(first).click()
+      await restarts
+      await expect.poll(() => board.plugged).toBe(true)
+      board.requests.length = 0
+      await first.waitForTimeout(2500)
+      expect(board.requests).toEqual([])
+
+      // The next one that is plugged in is meant again.
+      board.unplug()
+      await expect(mainButton(second)).not.toContainText('STM')
+      board.plugIn()
+      await board.waitFor(1)
+    })
+  })
+}
+
+test('of two windows with one board, the last one lets it arm', async ({ context, makeBoard }) => {
+  const board = await makeBoard()
+  const { first, second } = await openTwo(context, board.url)
+  await mainButton(second).click()
+  await second.getByRole('button', { name: 'Connect anyway' }).click()
+  await expect(second.locator(setupTab)).toBeVisible()
+  const mayArm = () => board.requests.findLast(({ code }) => code === 99)?.payload[0] === 0
+
+  await mainButton(first).click()
+  await expect(first.locator('.tab-landing')).toBeVisible()
+  await second.waitForTimeout(1000)
+  expect(mayArm()).toBe(false)
+  expect((await logLines(second)).join()).not.toContain('rebooted')
+  await mainButton(second).click()
+  await expect(second.locator('.tab-landing')).toBeVisible()
+  expect(mayArm()).toBe(true)
 })

@@ -23,7 +23,7 @@ let board: ReturnType<typeof connect>
 beforeEach(() => {
   board = connect()
   Object.assign(useFlightControllerStore().config, { apiVersion: '1.47.0', deviceIdentifier: '7' })
-  useConnectionStore().connectLock = false
+  Object.assign(useConnectionStore(), { connectLock: false, link: { is: 'IDLE' } })
   noteRestart()
   installCliPanel()
   installCliPanel()
@@ -40,7 +40,10 @@ it.each([
   { when: 'in the CLI tab', change: () => (useNavigationStore().activeTab = 'cli') },
   { when: 'while a save runs', change: () => (useConnectionStore().connectLock = true) },
   { when: 'without a link', change: () => (board.link.connected = false) },
-  { when: 'on the demo board', change: () => (useConnectionStore().virtualMode = true) },
+  {
+    when: 'on the demo board',
+    change: () => (useConnectionStore().link = { is: 'CONNECTED', path: 'virtual' }),
+  },
   {
     when: 'with old firmware',
     change: () => (useFlightControllerStore().config.apiVersion = '1.46.0'),

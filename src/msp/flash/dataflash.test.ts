@@ -77,7 +77,7 @@ it.each([
   },
   { what: 'a broken reply', answer: () => board.msp.read(Buffer.from('$M>\0\x47\x01')) },
 ])('ends a read of $what', async ({ answer, virtual = false, error }) => {
-  useConnectionStore().virtualMode = virtual
+  useConnectionStore().link = { is: 'CONNECTED', path: virtual ? 'virtual' : 'serial_1' }
   expect(await readBlock(answer)).toEqual([undefined, undefined, error])
   expect(heard).toHaveLength(1)
 })

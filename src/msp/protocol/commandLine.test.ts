@@ -107,7 +107,10 @@ it('ends all commands when the link closes, and tells which of them had left', a
 
 it.each([
   { what: 'without a link', cut: () => (board.link.connected = false) },
-  { what: 'on the demo board', cut: () => (useConnectionStore().virtualMode = true) },
+  {
+    what: 'on the demo board',
+    cut: () => (useConnectionStore().link = { is: 'CONNECTED', path: 'virtual' }),
+  },
 ])('fails soon $what', async ({ cut }) => {
   cut()
   run('a')

@@ -117,7 +117,7 @@ it('goes on when a listener fails', () => {
 })
 
 it('hears nothing while the demo board is in use', () => {
-  useConnectionStore().virtualMode = true
+  useConnectionStore().link = { is: 'CONNECTED', path: 'virtual' }
   msp.read(reply(1, 0))
   expect([heard, msp.last_received_timestamp]).toEqual([[], null])
 })

@@ -111,7 +111,7 @@ it('sends nothing without a board', async () => {
   board.link.connected = false
   send(spin)
   board.link.connected = true
-  useConnectionStore().virtualMode = true
+  useConnectionStore().link = { is: 'CONNECTED', path: 'virtual' }
   send(spin, 'demo')
   await board.wait(1000)
   expect([heard, board.sent]).toEqual([['answer: closed', 'demo: taken'], []])

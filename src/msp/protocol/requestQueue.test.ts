@@ -300,7 +300,7 @@ it('leaves nothing of a closed link', async () => {
 })
 
 it('asks nothing of the demo board', async () => {
-  useConnectionStore().virtualMode = true
+  useConnectionStore().link = { is: 'CONNECTED', path: 'virtual' }
   expect(watch('view', 1)).toBe(false)
   expect(await board.msp.promise(1)).toBeUndefined()
   expect([board.sent, heard]).toEqual([[], ['view']])

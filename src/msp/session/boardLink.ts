@@ -1,11 +1,10 @@
-import { nextTick, ref } from 'vue'
+import { nextTick } from 'vue'
 import { isBlocked } from '@/connection/address'
 import { DeviceHandler } from '@/connection/deviceHandler'
-import type { DeviceDescription } from '@/connection/deviceHandler'
 import { pause } from '@/shell/pause'
 import { PortUsage } from '@/connection/portUsage'
 import { serial } from '@/connection/serial'
-import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+import { getConnectionLifecycle, hasEnded, useConnectionStore } from '@/shell/connection'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { i18n, t } from '@/shell/i18n'
@@ -23,48 +22,12 @@ import { mustRestart } from '../board/memory'
 import { MspCode } from '../protocol/codes'
 import { MSP } from '../protocol/MSP'
 import { mspHelper } from '../messages/sharedMspHelper'
-import { confirmDevice } from './otherWindows'
-import { stopStatusPolling } from './statusPolling'
+import { confirmDevice, isSharedBoard } from './otherWindows'
 
 /** The link to a board: how it is opened, and the ways in which it ends. */
 
 export const logHead = '[SERIAL-BACKEND]'
 const lifecycle = getConnectionLifecycle()
-
-/** Whoever has waited for something finds out here whether his link still matters. */
-export interface BoardLink {
-  selectedDevice: string
-  /** By which a device is known again after a restart; an address has none. */
-  device?: DeviceDescription
-  /** The number that the board gives itself, once it has told. */
-  deviceIdentifier?: string
-  /** Until then, the link closes because its board was sent away. */
-  isSentAwayUntil?: number
-  ended: boolean
-}
-
-let link: BoardLink = { selectedDevice: 'noselection', ended: true }
-
-/** The open link, or else the last one. */
-export const lastLink = (): Readonly<BoardLink> => link
-
-/** From now on the board is known from others of its make. */
-export function identifyBoard(deviceIdentifier: string): void {
-  link.deviceIdentifier = deviceIdentifier
-}
-
-/** The transport has opened. */
-export function startLink(): Readonly<BoardLink> {
-  const connection = useConnectionStore()
-  const { selectedDevice } = DeviceHandler.devicePicker
-  link = { selectedDevice, device: DeviceHandler.describeDevice(selectedDevice), ended: false }
-  lifecycle.setLinkOpen(true)
-  removeTimeout('connectAttempt')
-  connection.connectedTo = connection.connectingTo
-  connection.connectingTo = false
-  connection.virtualMode = connection.connectedTo === 'virtual'
-  return link
-}
 
 /** Nothing, a device that only the flasher uses, or an entry that asks for one. */
 const unconnectable = /^($|noselection$|usb|requestpermission)/
@@ -72,31 +35,29 @@ const unconnectable = /^($|noselection$|usb|requestpermission)/
 /** Starts to open a link to the selected device, unless there is one already. */
 export function connect({ automatic = false } = {}): void {
   const connection = useConnectionStore()
-  const { selectedDevice, selectedBauds, portOverride } = DeviceHandler.devicePicker
-  const isManual = selectedDevice === 'manual'
-  const path = isManual ? portOverride : selectedDevice
-  const isBusy = connection.connectLock || connection.connectingTo || lifecycle.linkOpen
-  const isFlashing = lifecycle.isFlashing || connection.flashingInProgress
-  if (isBusy || isFlashing || unconnectable.test(path)) return
+  const { selectedPath: path, devicePicker } = DeviceHandler
+  const { selectedDevice, selectedBauds } = devicePicker
+  const isTaken = connection.connectLock || connection.isBusy || connection.flashingInProgress
+  if (isTaken || unconnectable.test(path)) return
 
   // A module that was kept for a board that restarts, while the pilot has turned to another one.
   if (serial.connected && serial.connectionId !== path) void closeTransport()
-  // Whoever connects by hand does not wait for a board that restarts any more.
-  if (!automatic && lifecycle.isRebootWindowOpen) lifecycle.concludeReboot(false)
   console.log(logHead, 'Connecting to:', path)
-  lifecycle.clearIntentionalDisconnect()
-  lifecycle.attemptStarted(automatic)
-  connection.connectingTo = path
-  DeviceHandler.devicePickerDisabled = true
+  lifecycle.attemptStarted(path, {
+    device: DeviceHandler.describeDevice(selectedDevice),
+    automatic,
+  })
+  const { link } = connection
   const open = () => {
-    addTimeout('connectAttempt', () => failConnection(), isManual ? 20_000 : 10_000)
+    const limit = selectedDevice === 'manual' ? 20_000 : 10_000
+    addTimeout('connectAttempt', () => failConnection(), limit)
     void serial.connect(path, { baudRate: selectedBauds })
     console.log('Press Ctrl+I to open CLI panel')
   }
   if (automatic) return open()
-  void confirmDevice(selectedDevice).then((isSure) => {
+  void confirmDevice(path).then((isSure) => {
     // The pilot may have turned to something else.
-    if (connection.connectingTo !== path) return
+    if (connection.link !== link || link.is !== 'CONNECTING') return
     if (isSure) open()
     else forgetLink()
   })
@@ -115,27 +76,16 @@ function showDisconnectedTab() {
 
 /** Forgets the link and its board. The transport may stay open for a board that restarts. */
 export function forgetLink(): void {
-  const wasOpen = lifecycle.linkOpen
-  link.ended = true
-  lifecycle.setLinkOpen(false)
+  const connection = useConnectionStore()
+  const wasOpen = connection.isLinked
   lifecycle.notifyClosed()
   removeTimeout('connectAttempt')
-  stopStatusPolling()
   MSP.clearListeners()
   MSP.onTimeout = null
   MSP.onEcho = null
   MSP.last_received_timestamp = null
   MSP.disconnect_cleanup()
-  Object.assign(useConnectionStore(), {
-    connectingTo: false,
-    connectedTo: false,
-    connectionValid: false,
-    virtualMode: false,
-    cliActive: false,
-    cliValid: false,
-    connectLock: false,
-  })
-  DeviceHandler.devicePickerDisabled = false
+  Object.assign(connection, { cliActive: false, cliValid: false, connectLock: false })
   // Whatever the pilot does while nothing but an attempt fails goes on.
   if (!wasOpen) return
   removeAllTimeouts()
@@ -171,47 +121,41 @@ export async function closeLink(): Promise<void> {
 
 /** Restarts the board as something else than a flight controller. */
 export function sendAway(rebootType: number): void {
-  link.isSentAwayUntil = Date.now() + 5000
+  lifecycle.boardSent()
   MSP.send_message(MspCode.MSP_REBOOT, [rebootType])
 }
 
-/** The link was lost a moment ago. The pilot who looks at this window wants its board back here. */
-export const missesBoard = ref(false)
-let missTimer: ReturnType<typeof setTimeout> | undefined
-
 /** The board has gone, and its link with it. */
-async function loseLink(clean: unknown) {
-  const isWanted = lifecycle.intentionalDisconnect || Date.now() < (link.isSentAwayUntil ?? 0)
-  missesBoard.value = !isWanted && !document.hidden && DeviceHandler.devicePicker.autoConnect
-  clearTimeout(missTimer)
-  missTimer = setTimeout(() => (missesBoard.value = false), 5000)
+function loseLink(clean: unknown) {
+  const { link, away, connectLock } = useConnectionStore()
+  const isExpected = link.isLeft || away?.is === 'awaited' || away?.is === 'sent'
+  // The pilot who looks at this window wants his board back here.
+  const isMissed = !isExpected && !document.hidden && DeviceHandler.devicePicker.autoConnect
+  if (isMissed) lifecycle.boardMissed()
   forgetLink()
-  // A board that has stored its settings closes the link before anybody knows that it restarts.
-  await pause(0)
-  if (isWanted || lifecycle.isRebootWindowOpen) tellClosed(clean)
+  // Whoever holds the link for himself tells what the loss means for his work.
+  if (isExpected || connectLock) tellClosed(clean)
   else writeAppLog(i18n.getMessage('linkLost'), { failure: true })
 }
 
 /** A device is there no more. */
 export function deviceWasRemoved(path: string): void {
   if (path !== useConnectionStore().connectedTo) return
-  void loseLink(true)
+  loseLink(true)
   void closeTransport()
 }
 
 /** The other side has closed the link, or never opened it. */
 export function linkWasClosed(clean: unknown): void {
-  if (useConnectionStore().connectingTo) {
-    // It may be news of the link before.
-    if (closing === 0) failConnection()
-  } else if (lifecycle.linkOpen) {
-    void loseLink(clean)
-  }
+  const { connectingTo, isLinked } = useConnectionStore()
+  if (isLinked) loseLink(clean)
+  // It may be news of the link before.
+  else if (connectingTo && closing === 0) failConnection()
 }
 
 /** For a tab that wants the devices for itself: it shows once the link, or the attempt, has ended. */
 export function leaveLink(): void {
-  if (lifecycle.linkOpen) return void disconnect()
+  if (useConnectionStore().isLinked) return void disconnect()
   forgetLink()
   void closeTransport()
   showDisconnectedTab()
@@ -231,15 +175,10 @@ export function failConnection(text: TextKeyWith = 'connectionFailed'): void {
   const reason = connectingTo && isBlocked(connectingTo) ? 'connectionBlocked' : text
   forgetLink()
   void closeTransport()
-  lifecycle.setPhase('FAILED')
+  lifecycle.attemptFailed()
   if (isTold) tellNoConnection(reason)
   else writeAppLog(i18n.getMessage(reason), { quiet: true })
 }
-
-/** When a board that was sent into a restart may have appeared again. */
-let isExpectedUntil = 0
-/** Whether the board that appears now is one that the pilot has just left. */
-export const isLeftBoard = (): boolean => Date.now() < isExpectedUntil
 
 /**
  * Lets the board arm again, but not before its motors have heard that they are to stop. One that must
@@ -248,8 +187,11 @@ export const isLeftBoard = (): boolean => Date.now() < isExpectedUntil
 async function release() {
   try {
     if (!(await MSP.motors.answered())) return
+    const { deviceIdentifier } = useFlightControllerStore().config
+    // The last one lets it arm.
+    if (deviceIdentifier && (await isSharedBoard(deviceIdentifier))) return
     if (!mustRestart()) return await mspHelper.enableArming()
-    isExpectedUntil = Date.now() + 10_000
+    lifecycle.boardLeft()
     await mspHelper.command(MspCode.MSP_REBOOT)
   } catch (error) {
     if (!isMspCancelledError(error)) console.error('Arming could not be enabled:', error)
@@ -258,34 +200,33 @@ async function release() {
 
 /** Ends the tab, then the link: the tab may have motors to stop. */
 async function endLink() {
+  const connection = useConnectionStore()
+  const { link } = connection
   // In its command line, the board takes no message.
-  const isDeaf = useConnectionStore().cliActive || lifecycle.state === 'CLI'
+  const isDeaf = connection.cliActive || link.is === 'CLI'
   lifecycle.markIntentionalDisconnect()
-  lifecycle.concludeReboot(false)
-  missesBoard.value = false
-  link.ended = true
-  stopStatusPolling()
   removeAllTimeouts()
   tabSwitchCleanup(() => {})
   unmountTabView()
   await nextTick()
-  // It restarts as it leaves its command line, and the pilot has just left it.
-  if (isDeaf) isExpectedUntil = Date.now() + 10_000
+  // It restarts as it leaves its command line.
+  if (isDeaf) lifecycle.boardLeft()
   else await Promise.race([release(), pause(1000)])
-  if (lifecycle.linkOpen) await closeLink()
+  // It may have closed meanwhile, and another one be open.
+  if (connection.link === link && connection.isLinked) await closeLink()
 }
 
 /** Ends the link because the pilot wants it, or because its board never told what it is. */
 export async function disconnect(): Promise<void> {
-  const { connectLock } = useConnectionStore()
-  if (connectLock || !lifecycle.linkOpen || lifecycle.intentionalDisconnect) return
+  const { connectLock, link } = useConnectionStore()
+  if (connectLock || hasEnded(link)) return
   console.log(logHead, 'Intentional disconnect')
   await endLink()
 }
 
 /** Told that a request has been given up: closes the link if the board says nothing any more. */
 export async function closeDeadLink(): Promise<void> {
-  if (!MSP.isDead || !lifecycle.linkOpen || lifecycle.intentionalDisconnect) return
+  if (!MSP.isDead || hasEnded(useConnectionStore().link)) return
   // It may still hear.
   await endLink()
   useDialog().openInfo(t('connectionLostTitle'), i18n.getMessage('connectionLostUnresponsive'))

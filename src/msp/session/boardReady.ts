@@ -1,4 +1,4 @@
-import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+import { getConnectionLifecycle, hasEnded, useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { getConfig } from '@/shell/settings'
@@ -15,7 +15,6 @@ import { useFlightControllerStore } from '../board/flightController'
 import { unsavedSettings } from '../board/memory'
 import { MSP } from '../protocol/MSP'
 import type { BoardConfig } from '../board/state'
-import { lastLink } from './boardLink'
 import { learnStop } from './motorSafety'
 import { reinitializeConnection } from './reboot'
 import { startStatusPolling } from './statusPolling'
@@ -44,11 +43,10 @@ export function tabsOfBoard(config: Pick<BoardConfig, 'apiVersion' | 'buildOptio
   return [...connectedTabs, ...optionalTabs.filter(isBuilt)]
 }
 
-function openTabs(allowedTabs: string[], openFirst: () => unknown) {
+function openTabs(is: 'CONNECTED' | 'CLI', allowedTabs: string[], openFirst: () => unknown) {
   const navigation = useNavigationStore()
   removeTimeout('connecting')
-  useConnectionStore().connectionValid = true
-  lifecycle.concludeReboot(true)
+  lifecycle.boardReady(is)
   navigation.allowedTabs = allowedTabs
   // A tab that is still loading would keep the board's own from opening.
   if (navigation.tabSwitchInProgress) unmountTabView()
@@ -59,8 +57,7 @@ function openTabs(allowedTabs: string[], openFirst: () => unknown) {
 export function offerCommandLine(): void {
   MSP.clearListeners()
   MSP.disconnect_cleanup()
-  openTabs(['cli'], () => switchTab('cli', { mode: 'cli' }))
-  lifecycle.setPhase('CLI')
+  openTabs('CLI', ['cli'], () => switchTab('cli', { mode: 'cli' }))
 }
 
 /** How often a board was sent into a restart that it did not make. */
@@ -83,20 +80,20 @@ function tellOfUnsaved() {
 }
 
 export async function offerBoard(): Promise<void> {
-  const link = lastLink()
+  const { link, virtualMode } = useConnectionStore()
   const board = useFlightControllerStore()
-  if (!useConnectionStore().virtualMode) {
+  if (!virtualMode) {
     board.features.features = new FeatureSet(board.config)
     board.beepers.beepers = new BeeperSet()
     board.beepers.dshotBeaconConditions = new BeeperSet(dshotBeaconNames)
   }
   await learnStop()
-  if (link.ended) return
+  if (hasEnded(link)) return
   // There, "save" would store half a restore; the board restarts first.
   const isMixed = unsavedSettings()?.change === 'mixed'
   if (getConfig('cliOnlyMode').cliOnlyMode && !isMixed) return offerCommandLine()
   for (const code of readOnce) MSP.send_message(code)
   if (polledBoardTypes.includes(board.config.boardType)) startStatusPolling()
-  openTabs(tabsOfBoard(board.config), restoreLastTab)
+  openTabs('CONNECTED', tabsOfBoard(board.config), restoreLastTab)
   tellOfUnsaved()
 }

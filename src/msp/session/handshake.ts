@@ -1,6 +1,7 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { serial } from '@/connection/serial'
-import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+import { getConnectionLifecycle, hasEnded, useConnectionStore } from '@/shell/connection'
+import type { BoardLink } from '@/shell/connection'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { setExpertMode } from '@/shell/expertMode'
@@ -17,19 +18,15 @@ import {
   closeLink,
   disconnect,
   failConnection,
-  identifyBoard,
-  lastLink,
   logHead,
-  startLink,
   tellNoConnection,
 } from './boardLink'
-import type { BoardLink } from './boardLink'
 import { offerBoard, offerCommandLine } from './boardReady'
 import { fetchBuildOptions, reportBoard } from './boardServices'
 import { hasSensor } from '../board/boardTests'
 import { MspCode, mspCodeName } from '../protocol/codes'
 import { process_data } from '../messages/dispatch'
-import { isMspCancelledError, MspCrcError, MspTimeoutError } from '../protocol/errors'
+import { isMspCancelledError, MspCrcError } from '../protocol/errors'
 import {
   CONFIGURATION_PROBLEM_FLAGS,
   CONFIGURATION_STATES,
@@ -48,7 +45,6 @@ import { MSP } from '../protocol/MSP'
 import { areMotorsForgotten, learnStop } from './motorSafety'
 import { dropStaleLink, reinitializeConnection, scheduleRebootReconnect } from './reboot'
 import { mspHelper } from '../messages/sharedMspHelper'
-import type { BoardConfig } from '../board/state'
 import { MspTextType } from '../protocol/textField'
 import { API_VERSION_1_45, API_VERSION_1_46, MIN_API_VERSION } from '../board/versions'
 import { setVirtualConfig } from './virtualFC'
@@ -57,112 +53,122 @@ import { setVirtualConfig } from './virtualFC'
 
 const lifecycle = getConnectionLifecycle()
 
-interface Step {
-  code: number
-  /** Which text is wanted. */
-  argument?: MspTextType
-  /** In place of the plain request. */
-  ask?: () => Promise<unknown>
-  /** What follows from the answer. After `false`, nothing more is asked. */
-  then?: (config: BoardConfig) => unknown
-  from?: string
-  before?: string
-  /** Whether the answer is needed at all. */
-  when?: () => boolean
-  /** The board can be used without the answer. */
-  optional?: true
-}
-
 const tell = <K extends TextKey>(key: K, ...values: ValuesOf<K>) =>
   writeAppLog(i18n.getMessage(key, ...values), { quiet: true })
 
-/**
- * Asked first when motors may still turn, and of a board that comes while another one is awaited: they
- * may be of the same make.
- */
-const whoIsBack: Step = {
-  code: MspCode.MSP_UID,
-  async then(config) {
-    if (areMotorsForgotten()) await learnStop()
-    return leaveStranger(config)
-  },
+interface Question {
+  /** Which text is wanted. */
+  argument?: MspTextType
+  /** The board can be used without the answer. */
+  isOptional?: boolean
+  /** In place of the plain request. */
+  request?: () => Promise<unknown>
 }
 
-const whatFirmware: Step[] = [
-  { code: MspCode.MSP_API_VERSION, then: checkApiVersion },
-  {
-    code: MspCode.MSP_FC_VARIANT,
-    then: ({ flightControllerIdentifier }) =>
-      flightControllerIdentifier === 'DRVL' || warnOfFirmware('firmwareTypeNotSupported'),
-  },
-  {
-    code: MspCode.MSP_FC_VERSION,
-    then: ({ flightControllerIdentifier, flightControllerVersion }) =>
-      tell('fcInfoReceived', [flightControllerIdentifier, flightControllerVersion]),
-  },
-  {
-    code: MspCode.MSP_BUILD_INFO,
-    then: ({ buildInfo }) => tell('buildInfoReceived', buildInfo),
-  },
-]
+/**
+ * Asks until an answer comes whole. It never comes back once the link has ended, and neither does whoever
+ * waits for it.
+ */
+async function ask(
+  link: BoardLink,
+  code: number,
+  { argument, isOptional = false, request }: Question = {},
+): Promise<void> {
+  let replyIsComing = false
+  const plainRequest = () =>
+    MSP.promise(code, mspHelper.crunch(code, argument), {
+      notifyTimeout: false,
+      replyIsComing,
+      // A board that has just been plugged in may still be starting.
+      patient: !isOptional,
+    })
+  while (!hasEnded(link)) {
+    try {
+      await (request ?? plainRequest)()
+      if (!hasEnded(link)) return
+    } catch (error) {
+      // A tab change sweeps all requests away, this one too; its answer still comes.
+      replyIsComing = isMspCancelledError(error) && error.reason === 'cleanup'
+      if (replyIsComing || error instanceof MspCrcError) continue
+      if (isMspCancelledError(error)) break
+      console.warn(`Failed to request ${mspCodeName(code)}:`, error)
+      if (isOptional) return
+    }
+  }
+  return new Promise(() => {})
+}
 
-const whichBoard: Step[] = [
-  {
-    code: MspCode.MSP_BOARD_INFO,
-    then(config) {
-      tell('boardInfoReceived', [config.hardwareName, config.boardVersion])
-      return offerCustomDefaults(config)
-    },
-  },
-  { code: MspCode.MSP_STATUS, then: reportProblems, optional: true },
-  {
-    code: MspCode.MSP_UID,
-    then({ deviceIdentifier }) {
-      vm.CONNECTION.timestamp = Date.now()
-      identifyBoard(deviceIdentifier)
-      tell('uniqueDeviceIdReceived', deviceIdentifier)
-    },
-  },
-  {
-    code: MspCode.MSP2_GET_TEXT,
-    argument: MspTextType.BUILDKEY,
-    then(config) {
-      tell('buildKey', config.buildKey)
-      return fetchBuildOptions(config)
-    },
-    from: API_VERSION_1_45,
-    optional: true,
-  },
-  {
-    code: MspCode.MSP2_GET_TEXT,
-    argument: MspTextType.CRAFT_NAME,
-    then: ({ craftName }) => tell('craftNameReceived', craftName),
-    from: API_VERSION_1_45,
-    optional: true,
-  },
-  {
-    code: MspCode.MSP_NAME,
-    then: ({ name }) => tell('craftNameReceived', name),
-    before: API_VERSION_1_45,
-    optional: true,
-  },
-  {
-    code: MspCode.MSP2_GET_TEXT,
-    argument: MspTextType.PILOT_NAME,
-    from: API_VERSION_1_45,
-    optional: true,
-  },
+async function learnFirmware(link: BoardLink): Promise<void> {
+  const board = useFlightControllerStore()
+  const awaited = lifecycle.rebootTarget?.deviceIdentifier
+  // Motors may still turn, and who comes in place of the board that is awaited may be of the same make.
+  if (areMotorsForgotten() || awaited) {
+    await ask(link, MspCode.MSP_UID)
+    if (areMotorsForgotten()) await learnStop()
+    if (hasEnded(link)) return
+    const { deviceIdentifier } = board.config
+    // Who does not tell is taken for the right one.
+    if (awaited && deviceIdentifier && deviceIdentifier !== awaited) return leaveStranger()
+  }
+
+  await ask(link, MspCode.MSP_API_VERSION)
+  MSP.onEcho = null
+  tell('apiVersionReceived', board.config.apiVersion)
+  // It was none, so the link leads to something else.
+  if (!board.isApiVersionSupported('0.0.1')) return failConnection()
+  if (!board.isApiVersionSupported(MIN_API_VERSION)) {
+    return offerNothingElse('firmwareUpgradeRequired')
+  }
+  await ask(link, MspCode.MSP_FC_VARIANT)
+  const { flightControllerIdentifier } = board.config
+  if (flightControllerIdentifier !== 'DRVL') return offerNothingElse('firmwareTypeNotSupported')
+
+  await ask(link, MspCode.MSP_FC_VERSION)
+  tell('fcInfoReceived', [flightControllerIdentifier, board.config.flightControllerVersion])
+  await ask(link, MspCode.MSP_BUILD_INFO)
+  tell('buildInfoReceived', board.config.buildInfo)
+  return learnBoard(link)
+}
+
+async function learnBoard(link: BoardLink): Promise<void> {
+  const board = useFlightControllerStore()
+  const { config, isApiVersionSupported } = board
+  await ask(link, MspCode.MSP_BOARD_INFO)
+  tell('boardInfoReceived', [config.hardwareName, config.boardVersion])
+  if (needsCustomDefaults() && (await applyCustomDefaults(link))) return
+  await ask(link, MspCode.MSP_STATUS, { isOptional: true })
+  reportProblems()
+  await ask(link, MspCode.MSP_UID)
+  vm.CONNECTION.timestamp = Date.now()
+  lifecycle.boardIdentified(config.deviceIdentifier)
+  tell('uniqueDeviceIdReceived', config.deviceIdentifier)
+
+  const askForText = (argument: MspTextType) =>
+    ask(link, MspCode.MSP2_GET_TEXT, { argument, isOptional: true })
+  if (isApiVersionSupported(API_VERSION_1_45)) {
+    await askForText(MspTextType.BUILDKEY)
+    tell('buildKey', config.buildKey)
+    await fetchBuildOptions(config)
+    await askForText(MspTextType.CRAFT_NAME)
+    tell('craftNameReceived', config.craftName)
+    await askForText(MspTextType.PILOT_NAME)
+  } else {
+    await ask(link, MspCode.MSP_NAME, { isOptional: true })
+    tell('craftNameReceived', config.name)
+  }
+
   // Before it is told anew not to arm, it knows that only if it has not restarted.
-  {
-    code: MspCode.MSP_STATUS_EX,
-    when: () => unsavedSettings() !== undefined || areMotorsLocked(),
-    then: noticeRestart,
-    optional: true,
-  },
+  if (unsavedSettings() !== undefined || areMotorsLocked()) {
+    await ask(link, MspCode.MSP_STATUS_EX, { isOptional: true })
+    noticeRestart()
+  }
   // Nobody shall be hurt by a craft that is being set up.
-  { code: MspCode.MSP_SET_ARMING_DISABLED, ask: mspHelper.disableArming, then: reportBoard },
-  { code: MspCode.MSP_SET_RTC, then: offerBoard },
-]
+  const request = mspHelper.disableArming
+  await ask(link, MspCode.MSP_SET_ARMING_DISABLED, { isOptional: true, request })
+  reportBoard(config)
+  await ask(link, MspCode.MSP_SET_RTC)
+  await offerBoard()
+}
 
 /** A board that has restarted goes by the settings that it had stored. */
 function noticeRestart() {
@@ -171,16 +177,10 @@ function noticeRestart() {
   if (isRestarted ?? lifecycle.isRebootWindowOpen) noteRestart()
 }
 
-function leaveStranger({ deviceIdentifier }: BoardConfig) {
-  const { rebootTarget } = lifecycle
-  // Who does not tell is taken for the right one.
-  if (!rebootTarget?.deviceIdentifier || !deviceIdentifier) return true
-  if (deviceIdentifier === rebootTarget.deviceIdentifier) return true
+function leaveStranger() {
   console.log(logHead, 'Another board has come: the wait goes on')
-  rebootTarget.others.push(lastLink().selectedDevice)
-  lifecycle.reconnectStarted()
+  lifecycle.strangerCame()
   void closeLink()
-  return false
 }
 
 /**
@@ -197,48 +197,49 @@ function leaveCommandLine() {
   scheduleRebootReconnect()
 }
 
-function checkApiVersion({ apiVersion }: BoardConfig) {
-  MSP.onEcho = null
-  const { isApiVersionSupported } = useFlightControllerStore()
-  tell('apiVersionReceived', apiVersion)
-  // It was none, so the link leads to something else.
-  if (!isApiVersionSupported('0.0.1')) failConnection()
-  else return isApiVersionSupported(MIN_API_VERSION) || warnOfFirmware('firmwareUpgradeRequired')
-}
-
-function warnOfFirmware(warning: TextKeyWith): false {
+/** For a board that cannot be set up any other way. */
+function offerNothingElse(warning: TextKeyWith) {
   offerCommandLine()
   useDialog().openInfo(t('warningTitle'), i18n.getMessage(warning), undefined, {
     confirmText: t('close'),
   })
-  return false
 }
 
 /** A board that has been flashed but not set up for its hardware does not fly. */
-async function offerCustomDefaults({ targetCapabilities, configurationState }: BoardConfig) {
+function needsCustomDefaults(): boolean {
+  const { config, isApiVersionSupported } = useFlightControllerStore()
   const { SUPPORTS_CUSTOM_DEFAULTS, HAS_CUSTOM_DEFAULTS } = TARGET_CAPABILITIES_FLAGS
-  if (
-    useFlightControllerStore().isApiVersionSupported(API_VERSION_1_46) ||
-    !bitCheck(targetCapabilities, SUPPORTS_CUSTOM_DEFAULTS) ||
-    !bitCheck(targetCapabilities, HAS_CUSTOM_DEFAULTS) ||
-    configurationState !== CONFIGURATION_STATES.DEFAULTS_BARE
-  ) {
-    return
-  }
+  return (
+    !isApiVersionSupported(API_VERSION_1_46) &&
+    bitCheck(config.targetCapabilities, SUPPORTS_CUSTOM_DEFAULTS) &&
+    bitCheck(config.targetCapabilities, HAS_CUSTOM_DEFAULTS) &&
+    config.configurationState === CONFIGURATION_STATES.DEFAULTS_BARE
+  )
+}
+
+/** Gives whether the pilot wants them; the board restarts then. */
+async function applyCustomDefaults(link: BoardLink): Promise<boolean> {
   removeTimeout('connecting')
-  const accepted = await useDialog().showYesNo(
+  const isWanted = await useDialog().showYesNo(
     t('noticeTitle'),
     i18n.getMessage('resetToCustomDefaultsDialog'),
     { yesText: t('resetToCustomDefaultsAccept'), noText: t('cancel') },
   )
-  if (!accepted) return startTimer()
-  await mspHelper.command(MspCode.MSP_RESET_CONF, [RESET_TYPES.CUSTOM_DEFAULTS]).catch(console.warn)
+  if (hasEnded(link)) return true
+  if (!isWanted) {
+    startTimer()
+    return false
+  }
+  const code = MspCode.MSP_RESET_CONF
+  const request = () => mspHelper.command(code, [RESET_TYPES.CUSTOM_DEFAULTS])
+  await ask(link, code, { isOptional: true, request })
   // It has not told its number yet, under which its motors could be locked until somebody restarts it.
-  if (!lastLink().ended) reinitializeConnection()
-  return false
+  reinitializeConnection()
+  return true
 }
 
-function reportProblems({ configurationProblems, activeSensors }: BoardConfig) {
+function reportProblems() {
+  const { configurationProblems, activeSensors } = useFlightControllerStore().config
   const possible = ['MOTOR_PROTOCOL_DISABLED', 'ACC_NEEDS_CALIBRATION'] as const
   const problems = possible
     .filter((name) => bitCheck(configurationProblems, CONFIGURATION_PROBLEM_FLAGS[name]))
@@ -247,45 +248,6 @@ function reportProblems({ configurationProblems, activeSensors }: BoardConfig) {
   if (problems.length === 0) return
   const { open, close } = useDialogStore()
   open('ReportProblemsDialog', { problems }, { close })
-}
-
-/** Asks until an answer comes whole. Gives whether the next step may follow. */
-async function take({ code, argument, ask, optional }: Step, link: Readonly<BoardLink>) {
-  let replyIsComing = false
-  const request = () =>
-    MSP.promise(code, mspHelper.crunch(code, argument), {
-      notifyTimeout: false,
-      replyIsComing,
-      // A board that has just been plugged in may still be starting.
-      patient: !optional,
-    })
-  while (!link.ended) {
-    try {
-      await (ask ?? request)()
-      return true
-    } catch (error) {
-      // A tab change sweeps all requests away, this one too; its answer still comes.
-      replyIsComing = isMspCancelledError(error) && error.reason === 'cleanup'
-      if (replyIsComing || error instanceof MspCrcError) continue
-      if (isMspCancelledError(error)) return false
-      console.warn(`Failed to request ${mspCodeName(code)}:`, error)
-      // A board that refuses has answered.
-      return optional === true || !(error instanceof MspTimeoutError)
-    }
-  }
-  return false
-}
-
-/** Ends quietly when the link does, or when its board stops answering: then the timer has its turn. */
-async function walk(steps: Step[], link: Readonly<BoardLink>) {
-  const board = useFlightControllerStore()
-  for (const step of steps) {
-    if (step.from && !board.isApiVersionSupported(step.from)) continue
-    if (step.when?.() === false) continue
-    if (step.before && board.isApiVersionSupported(step.before)) continue
-    if (!(await take(step, link)) || link.ended) return
-    if ((await step.then?.(board.config)) === false || link.ended) return
-  }
 }
 
 /** Bounds the whole. A board that restarts is asked again soon, as long as it says nothing at all. */
@@ -299,7 +261,6 @@ function startTimer() {
       startTimer()
     } else {
       console.log(logHead, 'Handshake stalled during reboot reconnect — dropping link to retry')
-      lifecycle.reconnectStarted()
       dropStaleLink()
     }
   }
@@ -310,15 +271,16 @@ function startTimer() {
 export function startHandshake(): void {
   const connection = useConnectionStore()
   const board = useFlightControllerStore()
-  const link = startLink()
+  const { link } = connection
+  lifecycle.linkOpened()
+  removeTimeout('connectAttempt')
   setExpertMode(Boolean(getConfig('expertMode').expertMode), { persist: false })
   if (connection.virtualMode) {
     connection.virtualApiVersion = DeviceHandler.devicePicker.virtualMspVersion
     setVirtualConfig(connection.virtualApiVersion)
-    void walk(whichBoard, link)
+    void learnBoard(link)
     return
   }
-  lifecycle.setPhase('HANDSHAKING')
   const opened = i18n.getMessage('serialPortOpened', connection.connectedTo || '')
   writeAppLog(opened, { quiet: true, spoken: true })
   board.resetState()
@@ -327,7 +289,5 @@ export function startHandshake(): void {
   // Once is enough: who does not leave then is no flight controller.
   if (!lifecycle.isRebootWindowOpen) MSP.onEcho = leaveCommandLine
   startTimer()
-  const matters = areMotorsForgotten() || lifecycle.rebootTarget?.deviceIdentifier
-  const first = matters ? [whoIsBack] : []
-  void walk([...first, ...whatFirmware, ...whichBoard], link)
+  void learnFirmware(link)
 }

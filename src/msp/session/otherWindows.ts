@@ -1,10 +1,12 @@
 import { watch } from 'vue'
 import { DeviceHandler } from '@/connection/deviceHandler'
 import type { DeviceRecord } from '@/connection/transport'
+import { hasEnded, useConnectionStore } from '@/shell/connection'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { i18n, t } from '@/shell/i18n'
 import { getConfig, setConfig } from '@/shell/settings'
 import { randomUuid } from '@/shell/utilities'
+import { useFlightControllerStore } from '../board/flightController'
 
 /**
  * A board belongs to one window, though its device shows in all of them, and some systems let each open it.
@@ -13,6 +15,7 @@ import { randomUuid } from '@/shell/utilities'
 
 const onItsWay = 'dravolinex-board-on-its-way'
 const inUse = 'dravolinex-board-in-use'
+const atWork = 'dravolinex-board-at-work'
 const ownWindow = randomUuid()
 
 // Pages served over plain http have no locks, but then they have no devices that appear, either. Where no
@@ -21,13 +24,24 @@ const locks = () => globalThis.navigator.locks as LockManager | undefined
 const onRefusal = (error: unknown) => console.warn('The other windows cannot be asked:', error)
 
 /** Gives what ends the claim. */
-function claim(what: string): () => void {
+function claim(kind: string, name: string): () => void {
   let release = () => {}
   const end = new Promise<void>((resolve) => (release = resolve))
   locks()
-    ?.request(what, { mode: 'shared' }, () => end)
+    ?.request(`${kind} ${randomUuid()} ${ownWindow} ${name}`, { mode: 'shared' }, () => end)
     .catch(onRefusal)
   return release
+}
+
+/** Claims what has this name, until there is none or its caller ends. */
+function claimWhile(kind: string, name: () => string | false | undefined): void {
+  watch(
+    name,
+    (claimed, _, onCleanup) => {
+      if (claimed) onCleanup(claim(kind, claimed))
+    },
+    { flush: 'sync' },
+  )
 }
 
 /** What the other windows claim of this kind. */
@@ -37,53 +51,71 @@ async function claimsOfOthers(kind: string): Promise<string[]> {
   return names.filter((name) => name.startsWith(kind) && !name.includes(ownWindow))
 }
 
-/** Tells the other windows while this one wants the board that appears, until it does not or its caller ends. */
-export function claimBoardsWhile(isWanted: () => boolean): void {
-  watch(
-    isWanted,
-    (isClaimed, _, onCleanup) => {
-      if (isClaimed) onCleanup(claim(`${onItsWay} ${ownWindow}`))
-    },
-    { flush: 'sync' },
-  )
-}
+/** For a window that wants whatever board appears now. */
+export const claimBoardsWhile = (isWanted: () => boolean): void =>
+  claimWhile(onItsWay, () => isWanted() && 'any')
 
 type Ids = Pick<DeviceRecord, 'vendorId' | 'productId'>
 
-/** By what every window knows a device. Two of one make look alike. */
-function nameOf(path: string, device: Ids | undefined = DeviceHandler.findDevice(path)): string {
-  if (path === 'manual') return DeviceHandler.devicePicker.portOverride
-  const { vendorId, productId } = device ?? {}
-  return path.startsWith('serial') ? `${vendorId}:${productId}` : path
+/** By what every window knows a device. Two of one make look alike; each window has its own demo board. */
+function nameOf(path = '', device?: Ids): string {
+  if (path === 'virtual') return ''
+  return path.startsWith('serial') ? `${device?.vendorId}:${device?.productId}` : path
 }
+
+/** A window that nobody sees now may have seen a board appear, and would connect to it later. */
+const noteTaken = () => setConfig({ boardTakenAt: Date.now() })
 
 /** Tells the other windows that this one uses a device. Gives what ends that. */
 export function claimDevice(path: string): () => void {
-  // Each window has a demo board of its own.
-  if (path === 'virtual') return () => {}
-  setConfig({ boardTakenAt: Date.now() })
-  return claim(`${inUse} ${randomUuid()} ${ownWindow} ${nameOf(path)}`)
+  noteTaken()
+  return claim(inUse, nameOf(path, DeviceHandler.findDevice(path)))
 }
 
-/** The same for the selected device, while it is linked and then while its board is awaited. */
-export function claimDeviceWhile(isLinked: () => boolean, isAwaited: () => boolean): void {
-  let release = () => {}
+/** Tells them which boards are this one's, for as long as it runs. */
+export function claimBoards(): void {
+  const connection = useConnectionStore()
+  const linked = () => nameOf(connection.link.path, connection.link.device)
+  const away = () => {
+    const device = connection.away?.device
+    return device ? nameOf(device.path, device) : linked()
+  }
+  const isWanted = () => connection.away?.is === 'awaited' || connection.away?.is === 'missed'
+  const isLeft = () => connection.away?.is === 'left'
+
+  claimBoardsWhile(() => connection.flashingInProgress || isWanted())
+  claimWhile(inUse, () => (connection.isBusy ? linked() : isWanted() && away()))
+  // The pilot may work with another one by now.
+  claimWhile(inUse, () => isLeft() && away())
+  claimWhile(atWork, () => {
+    const isAtWork = !hasEnded(connection.link) && !connection.virtualMode
+    return isAtWork && useFlightControllerStore().config.deviceIdentifier
+  })
   watch(
-    [isLinked, isAwaited],
-    ([isUsed, isWanted], [wasUsed]) => {
-      if (isUsed ? wasUsed : isWanted) return
-      release()
-      if (isUsed) release = claimDevice(DeviceHandler.devicePicker.selectedDevice)
+    () => connection.flashingInProgress,
+    (isFlashing, _, onCleanup) => {
+      if (isFlashing) onCleanup(claimDevice(DeviceHandler.selectedPath))
+    },
+    { flush: 'sync' },
+  )
+  watch(
+    [() => connection.isBusy && linked() !== '', isLeft],
+    ([isUsed, isLeftNow], [wasUsed, wasLeft]) => {
+      if ((isUsed && !wasUsed) || (wasLeft && !isLeftNow)) noteTaken()
     },
     { flush: 'sync' },
   )
 }
 
 /** The claims of other windows on what may be this device. */
-async function claimsOn(path: string, device?: Ids): Promise<string[]> {
+async function claimsOn(path: string, device: Ids | undefined = DeviceHandler.findDevice(path)) {
   const name = nameOf(path, device)
   return (await claimsOfOthers(inUse)).filter((each) => each.endsWith(` ${name}`))
 }
+
+/** Whether another window works with the board of this number. */
+export const isSharedBoard = async (number: string): Promise<boolean> =>
+  (await claimsOfOthers(atWork)).some((each) => each.endsWith(` ${number}`))
 
 /**
  * Connects to the selected device, which has appeared at that time, unless another window wants it, or one
@@ -91,8 +123,10 @@ async function claimsOn(path: string, device?: Ids): Promise<string[]> {
  */
 export async function connectIfFree(appearedAt: number, connect: () => void): Promise<void> {
   const decide = async () => {
-    const { selectedDevice } = DeviceHandler.devicePicker
-    const claims = [...(await claimsOfOthers(onItsWay)), ...(await claimsOn(selectedDevice))]
+    const claims = [
+      ...(await claimsOfOthers(onItsWay)),
+      ...(await claimsOn(DeviceHandler.selectedPath)),
+    ]
     const { boardTakenAt } = getConfig('boardTakenAt', 0)
     // A clock may have been set back since.
     const isTaken = appearedAt <= boardTakenAt && boardTakenAt <= Date.now()

@@ -77,9 +77,6 @@ it('leaves the link to whoever has locked it, or flashes', () => {
     connectDisconnect()
     connection[flag] = false
   }
-  lifecycle.beginDeviceReplacement()
-  connectDisconnect()
-  lifecycle.endFlashing()
   expect(connection.connectingTo).toBe(false)
 })
 
@@ -337,7 +334,7 @@ it('lets go of a module whose board does not come back, and selects the one plug
   Object.assign(DeviceHandler.devicePicker, { selectedDevice: path, autoConnect: true })
   connectDisconnect()
   await wait(100)
-  connection.connectionValid = true
+  lifecycle.boardReady('CONNECTED')
   reboot.scheduleRebootReconnect()
   await wait(8000)
   expect([lifecycle.state, bluetooth.connected]).toEqual(['HANDSHAKING', true])
@@ -345,7 +342,7 @@ it('lets go of a module whose board does not come back, and selects the one plug
   DeviceHandler.currentBluetoothPorts = []
   await wait(2000)
   expect([lifecycle.state, bluetooth.connected]).toEqual(['IDLE', false])
-  expect(lifecycle.rebootOutcome).toBe('dropped')
+  expect(connection.away?.is).toBe('dropped')
   expect(DeviceHandler.devicePicker.selectedDevice).toBe('serial_1')
   DeviceHandler.currentSerialPorts = []
 })
@@ -478,7 +475,7 @@ it('gives up a board that stays away, without a dialog for each attempt', async 
   expect(lifecycle.isRebootWindowOpen).toBe(true)
   await wait(3000)
   expect(lifecycle.isRebootWindowOpen).toBe(false)
-  expect(lifecycle).toMatchObject({ state: 'IDLE', rebootOutcome: 'lost' })
+  expect([lifecycle.state, connection.away?.is]).toEqual(['IDLE', 'lost'])
   const failures = useLogStore().entries.filter(({ failure }) => failure)
   expect(failures.map(({ message }) => message)).toEqual(['rebootLost'])
 })
@@ -490,14 +487,14 @@ it('looks for the board before it judges, when the page has slept meanwhile', as
   await wait(1000)
   vi.setSystemTime(Date.now() + 600_000)
   await wait(3000)
-  expect([connection.connectionValid, lifecycle.rebootOutcome]).toEqual([true, 'back'])
+  expect([connection.connectionValid, connection.away]).toEqual([true, undefined])
 })
 
 it('says that a board at an address is left to the pilot', async () => {
   await connect({ reboot: 'keep' })
   reboot.reinitializeConnection()
   await wait(2000)
-  expect(lifecycle).toMatchObject({ state: 'IDLE', rebootOutcome: 'unwatched' })
+  expect([lifecycle.state, connection.away?.is]).toEqual(['IDLE', 'unwatched'])
 })
 
 it('does not call auto-connect off when the pilot has turned to the flasher', async () => {
@@ -508,7 +505,7 @@ it('does not call auto-connect off when the pilot has turned to the flasher', as
   switchTab('firmware_flasher')
   await wait(3000)
   expect(navigation.activeTab).toBe('firmware_flasher')
-  expect(lifecycle).toMatchObject({ state: 'IDLE', rebootOutcome: undefined })
+  expect([lifecycle.state, connection.away]).toEqual(['IDLE', undefined])
   expect(useLogStore().entries.map(({ message }) => message)).not.toContain('rebootUnwatched')
   switchTab('landing')
   await wait(50)
@@ -556,7 +553,7 @@ it('takes no board that appears while nobody looks, or that another window waits
   await wait(10)
   expect(held).toHaveLength(0)
   // Those of this window are no hindrance to itself.
-  if (claim) held.push({ name: claim.name.replace(/\S+$/, 'another') })
+  if (claim) held.push({ name: claim.name.replace(/\S+ any$/, 'another any') })
   expect(await isConnectedAfter(appear)).toBe(false)
   held.pop()
 

@@ -12,17 +12,16 @@ import {
   deviceWasRemoved,
   disconnect,
   failConnection,
-  isLeftBoard,
   leaveLink,
   linkWasClosed,
   logHead,
-  missesBoard,
 } from './boardLink'
 import { installCliPanel } from '../cli/cliPanel'
 import { parseConnectDeeplink } from './connectDeeplink'
 import { startHandshake } from './handshake'
-import { claimBoardsWhile, claimDeviceWhile, connectIfFree } from './otherWindows'
+import { claimBoards, connectIfFree } from './otherWindows'
 import { keepPageForStop } from './motorSafety'
+import { pathOfAway } from './reboot'
 import { MSP } from '../protocol/MSP'
 import { mspHelper } from '../messages/sharedMspHelper'
 
@@ -32,7 +31,7 @@ const lifecycle = getConnectionLifecycle()
 
 /** A toggle: opens the link, or closes the open one. */
 export function connectDisconnect(): void {
-  if (lifecycle.linkOpen) void disconnect()
+  if (useConnectionStore().isLinked) void disconnect()
   else connect()
 }
 
@@ -49,16 +48,15 @@ function read_serial(bytes: Uint8Array): void {
 function followTransports() {
   const connection = useConnectionStore()
   serial.on('connect', (opened) => {
-    const { connectingTo } = connection
+    const { connectingTo, link } = connection
     if (!connectingTo) return
-    const isAddress =
-      DeviceHandler.devicePicker.selectedDevice === 'manual' || connectingTo.includes('://')
+    const isAddress = !link.device || connectingTo.includes('://')
     if (opened) startHandshake()
     else failConnection(isAddress ? 'connectionFailed' : 'serialPortOpenFail')
   })
   serial.on('disconnect', linkWasClosed)
   serial.on('receive', ({ data }) => {
-    if (lifecycle.linkOpen) read_serial(data)
+    if (connection.isLinked) read_serial(data)
   })
   serial.on('removedDevice', ({ path }) => deviceWasRemoved(path))
 }
@@ -68,16 +66,19 @@ let unseen: { path: string; appearedAt: number } | undefined
 
 /** Connects to the device that has appeared, if nobody else wants it. */
 async function connectNewDevice(appearedAt = Date.now()) {
+  const { away } = useConnectionStore()
+  const { selectedPath, devicePicker } = DeviceHandler
+  const isBack = away !== undefined && pathOfAway() === selectedPath
+  // The pilot has left it, and it does not come to him by itself.
+  if (isBack && away.is === 'left') return lifecycle.leftBoardAppeared()
   const isBusy = ['cli', 'firmware_flasher'].includes(useNavigationStore().activeTab)
   const { cliOnlyMode } = getConfig('cliOnlyMode')
   // A board that restarts is waited for elsewhere.
-  if (isBusy || cliOnlyMode || lifecycle.isRebootWindowOpen || isLeftBoard()) return
-  const { autoConnect, selectedDevice } = DeviceHandler.devicePicker
-  if (!autoConnect) return
+  if (isBusy || cliOnlyMode || lifecycle.isRebootWindowOpen || !devicePicker.autoConnect) return
   // Every open window sees it appear. The pilot means the one that he looks at, now or next.
-  if (document.hidden) unseen = { path: selectedDevice, appearedAt }
+  if (document.hidden) unseen = { path: selectedPath, appearedAt }
   // It has come back to the window that had it.
-  else if (missesBoard.value) connect({ automatic: true })
+  else if (isBack && away.is === 'missed') connect({ automatic: true })
   else await connectIfFree(appearedAt, () => connect({ automatic: true }))
 }
 
@@ -86,7 +87,7 @@ function connectUnseenDevice() {
   if (document.hidden || !unseen) return
   const { path, appearedAt } = unseen
   unseen = undefined
-  if (path === DeviceHandler.devicePicker.selectedDevice) void connectNewDevice(appearedAt)
+  if (path === DeviceHandler.selectedPath) void connectNewDevice(appearedAt)
 }
 
 /** Connects to the address that a link to this page names, once. */
@@ -109,16 +110,7 @@ export function initializeSerialBackend(): void {
   // To be tried from the browser's console, as MSP can.
   Object.assign(globalThis, { mspHelper })
   followTransports()
-  const connection = useConnectionStore()
-  const isAwaited = () =>
-    lifecycle.isRebootWindowOpen ||
-    lifecycle.isFlashing ||
-    connection.flashingInProgress ||
-    missesBoard.value
-  claimBoardsWhile(isAwaited)
-  const isUsed = () =>
-    Boolean(connection.connectingTo) || lifecycle.linkOpen || connection.flashingInProgress
-  claimDeviceWhile(isUsed, isAwaited)
+  claimBoards()
   eventBus.$on('device-handler:auto-select-serial-device', () => connectNewDevice())
   document.addEventListener('visibilitychange', connectUnseenDevice)
   installCliPanel()
@@ -126,14 +118,12 @@ export function initializeSerialBackend(): void {
   PortUsage.initialize()
   addEventListener('pagehide', () => {
     console.log(logHead, 'Page unloading: the link is closed')
+    // Some browsers keep the page as it was, link and all, for a pilot who comes back to it.
+    if (useConnectionStore().isLinked) addEventListener('pageshow', () => location.reload())
     lifecycle.shutdown()
     // The browser closes the link as well, but after a stop that is on its way.
     if (MSP.motors.isUnanswered) keepPageForStop()
     else serial.forceClose()
-  })
-  // Some browsers keep the page as it was, link and all, for a pilot who comes back to it.
-  addEventListener('pageshow', ({ persisted }) => {
-    if (persisted && connection.connectedTo) location.reload()
   })
   followDeeplink()
 }

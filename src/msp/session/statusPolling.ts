@@ -1,4 +1,4 @@
-import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+import { getConnectionLifecycle, hasEnded, useConnectionStore } from '@/shell/connection'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { hasSensor } from '../board/boardTests'
 import { MspCode, mspCodeName } from '../protocol/codes'
@@ -6,7 +6,7 @@ import { isMspCancelledError } from '../protocol/errors'
 import { useFlightControllerStore } from '../board/flightController'
 import { hasForgotten } from '../board/memory'
 import { MSP } from '../protocol/MSP'
-import { followRestart } from './reboot'
+import { followRestart, quietTabs } from './reboot'
 
 /** What the status bar shows of the board, asked four times a second. */
 const polled = [
@@ -16,11 +16,6 @@ const polled = [
   MspCode.MSP_STATUS_EX,
   MspCode.MSP_RAW_GPS,
 ]
-
-/** Tabs that want nothing of the application while they talk to the board. */
-export const quietTabs = ['cli', 'presets']
-
-let timer: ReturnType<typeof setInterval> | undefined
 
 /** Asks for the status once; completes when all has come, or when a pause or a tab change has ended it. */
 export async function update_sensor_status(): Promise<void> {
@@ -41,8 +36,8 @@ export async function update_sensor_status(): Promise<void> {
 
 async function pollOnce() {
   await update_sensor_status()
-  const { linkOpen, isRebootWindowOpen } = getConnectionLifecycle()
-  const isFollowed = !linkOpen || isRebootWindowOpen || useConnectionStore().connectLock
+  const { link, connectLock } = useConnectionStore()
+  const isFollowed = hasEnded(link) || getConnectionLifecycle().isRebootWindowOpen || connectLock
   // A save notices by itself, or has sent the board into this restart.
   if (hasForgotten() && !isFollowed) followRestart()
 }
@@ -54,9 +49,8 @@ function poll() {
   if (!quietTabs.includes(activeTab)) void pollOnce()
 }
 
+/** Ends with the link. */
 export function startStatusPolling(): void {
-  stopStatusPolling()
-  timer = setInterval(poll, 250)
+  const { link } = useConnectionStore()
+  const timer = setInterval(() => (hasEnded(link) ? clearInterval(timer) : poll()), 250)
 }
-
-export const stopStatusPolling = (): void => clearInterval(timer)

@@ -36,7 +36,7 @@ const neutral = {
 const once = () => ({ codes: [MspCode.MSP_VALIDATE_SIMPLIFIED_TUNING], times: 1 })
 
 beforeEach(() => {
-  useConnectionStore().virtualMode = false
+  useConnectionStore().link = { is: 'IDLE' }
   complaints.mockClear()
 })
 
@@ -91,7 +91,7 @@ it('leaves a filter that is off where it is', () => {
 
 it.each(['a board', 'the demo board'])('moves the gains of %s with the sliders', async (which) => {
   const { store, requests } = await connectMsp()
-  useConnectionStore().virtualMode = which === 'the demo board'
+  if (which === 'the demo board') useConnectionStore().link = { is: 'CONNECTED', path: 'virtual' }
   store.pids.splice(0, 3, [1, 2, 3], [4, 5, 6], [7, 8, 9])
   store.filterConfig.gyro_lowpass_hz = 250
   store.filterConfig.dterm_lowpass_hz = 75
@@ -169,7 +169,7 @@ it.each([
 
 it('finds out for the demo board whether its sliders fit', async () => {
   const { store } = await connectMsp()
-  useConnectionStore().virtualMode = true
+  useConnectionStore().link = { is: 'CONNECTED', path: 'virtual' }
   Object.assign(store.filterConfig, { gyro_lowpass_hz: 250, dterm_lowpass_hz: 75 })
   await writePidSliders(neutral)
   await writeGyroFilterSlider(1)

@@ -108,10 +108,10 @@ describe('while a tab still loads', () => {
 
   it('gives a tab up without a word when its board has gone meanwhile', async () => {
     const setupArrives = delay('setup')
-    useConnectionStore().connectionValid = true
+    useConnectionStore().link = { is: 'CONNECTED' }
     useNavigationStore().allowedTabs = ['setup']
     switchTab('setup', { mode: 'connected' })
-    useConnectionStore().connectionValid = false
+    useConnectionStore().link = { is: 'IDLE' }
     await setupArrives()
     expect([tabViewState.activeTabName, logged()]).toEqual(['landing', []])
     expect(useNavigationStore().tabSwitchInProgress).toBe(false)
@@ -162,13 +162,13 @@ it('lets the connection layer overtake a tab that is still loading', async () =>
 })
 
 it.each([
-  ['an open link', 'firmware_flasher', { connectedTo: 'serial_1' }, allConnectedTabs],
-  ['one being opened', 'firmware_flasher', { connectingTo: 'serial_1' }, disconnectedTabs],
-  ['that of a mere command line', 'blackbox_viewer', { connectedTo: 'serial_1' }, ['cli']],
-])('ends %s before it shows the %s', (_, key, link, allowedTabs) => {
+  ['an open link', 'firmware_flasher', 'CONNECTED', allConnectedTabs],
+  ['one being opened', 'firmware_flasher', 'CONNECTING', disconnectedTabs],
+  ['that of a mere command line', 'blackbox_viewer', 'CLI', ['cli']],
+] as const)('ends %s before it shows the %s', (_, key, is, allowedTabs) => {
   fromAbove.leaveLink = vi.fn()
   useNavigationStore().allowedTabs = [...allowedTabs]
-  Object.assign(useConnectionStore(), link)
+  useConnectionStore().link = { is, path: 'serial_1' }
   const mode = tabDefinitions.find((tab) => tab.key === key)?.mode
   expect(switchTab(key, { mode })).toBe(false)
   expect(useNavigationStore().pendingTab).toBe(key)
@@ -182,7 +182,7 @@ it.each([
 ])('opens $opens with a board after $stored', async ({ stored, opens }) => {
   setConfig(stored)
   useNavigationStore().allowedTabs = [...allConnectedTabs]
-  useConnectionStore().connectionValid = true
+  useConnectionStore().link = { is: 'CONNECTED' }
   restoreLastTab()
   await vi.waitFor(() => expect(tabViewState.activeTabName).toBe(opens))
   expect(getConfig('lastTab')).toEqual({ lastTab: `tab_${opens}` })

@@ -63,7 +63,7 @@ export function switchTab(
   if (navigation.comingTab === key || (navigation.tabSwitchInProgress && !isLoading())) return false
   if (!canSwitchTab(needsBoard(mode))) return false
   const isHeldBack = mode !== 'loggedin' && !navigation.allowedTabs.includes(key)
-  if (isHeldBack || (key === 'firmware_flasher' && isLinked())) {
+  if (isHeldBack || (key === 'firmware_flasher' && useConnectionStore().isBusy)) {
     redirectToFirmwareFlasher(key, label, mode)
     return false
   }
@@ -130,11 +130,6 @@ export function tabSwitchCleanup(done: () => unknown): void {
   }
 }
 
-function isLinked(): boolean {
-  const { connectedTo, connectingTo } = useConnectionStore()
-  return Boolean(connectedTo || connectingTo)
-}
-
 /**
  * The link closes first: the flasher needs the board for itself, and one that has only its command line
  * shows nothing else. Tabs that need a board are not for this one.
@@ -142,7 +137,7 @@ function isLinked(): boolean {
 export function redirectToFirmwareFlasher(key: string, label: string, mode?: TabMode): void {
   if (key !== 'firmware_flasher' && mode !== 'shared') {
     writeAppLog(i18n.getMessage('tabSwitchUpgradeRequired', label), { failure: true })
-  } else if (isLinked()) {
+  } else if (useConnectionStore().isBusy) {
     useNavigationStore().pendingTab = key
     fromAbove.leaveLink()
   } else {

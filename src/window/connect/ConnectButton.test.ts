@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApp, h, nextTick } from 'vue'
 import type { App } from 'vue'
 import { useConnectionBookmarks } from '@/connection/connectionBookmarks'
-import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { getConfig } from '@/shell/settings'
 import { vm } from '@/shell/vm'
@@ -36,7 +36,6 @@ beforeEach(() => {
   Object.assign(DeviceHandler, {
     currentSerialPorts: [espressif],
     currentTcpPorts: [bridge],
-    devicePickerDisabled: false,
     showSerialOption: true,
     showVirtualMode: true,
     showManualMode: true,
@@ -89,8 +88,7 @@ it.each([
   ['wss://a', 'disconnectManual'],
   ['virtual', 'disconnectVirtual'],
 ])('says what a click disconnects from: %s', async (connectedTo, label) => {
-  const virtualMode = connectedTo === 'virtual'
-  Object.assign(useConnectionStore(), { connectionValid: true, connectedTo, virtualMode })
+  useConnectionStore().link = { is: 'CONNECTED', path: connectedTo }
   await nextTick()
   expect(button('main')?.textContent?.trim()).toBe(label)
 })
@@ -102,11 +100,11 @@ it('takes a double click for one: by the second one, the button may do the oppos
 })
 
 it('disconnects only while there is a link: a second press must not open a new one', async () => {
-  useConnectionStore().connectionValid = true
+  const connection = useConnectionStore()
+  connection.link = { is: 'CONNECTED' }
   await nextTick()
-  getConnectionLifecycle().setLinkOpen(true)
   await press('main')
-  getConnectionLifecycle().setLinkOpen(false)
+  connection.link = { is: 'IDLE' }
   await press('main')
   expect(connectDisconnect).toHaveBeenCalledTimes(1)
 })
@@ -116,7 +114,7 @@ const grant = async () => {
 }
 const grantAndConnect = async () => {
   await grant()
-  DeviceHandler.devicePickerDisabled = true
+  useConnectionStore().link = { is: 'CONNECTING' }
 }
 it.each([
   ['the selected device', 'serial_1', [espressif], grant, { asked: 0, connected: 1 }],
@@ -178,7 +176,7 @@ it('offers every device, and the saved addresses that this platform can open', a
   expect(getConfig('autoConnect')).toEqual({ autoConnect: true })
 
   // A board that has connected by itself meanwhile stays connected.
-  DeviceHandler.devicePickerDisabled = true
+  useConnectionStore().link = { is: 'CONNECTING' }
   items[0]?.click()
   await settled()
   expect(connectDisconnect).not.toHaveBeenCalled()

@@ -1,6 +1,6 @@
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { connectDisconnect } from '@/msp/session/serialBackend'
-import { getConnectionLifecycle } from '@/shell/connection'
+import { useConnectionStore } from '@/shell/connection'
 import { isExpertMode } from '@/shell/expertMode'
 import { setConfig } from '@/shell/settings'
 import { canSwitchTab } from '@/shell/tabs/switchTab'
@@ -44,7 +44,7 @@ export function usableSelection(): string {
  * of the link waits for a save.
  */
 export function disconnect(): void {
-  if (getConnectionLifecycle().linkOpen && canSwitchTab(false)) connectDisconnect()
+  if (useConnectionStore().isLinked && canSwitchTab(false)) connectDisconnect()
 }
 
 /** Connects to the selection. Without one, the pilot grants a device or types an address. */
@@ -53,7 +53,7 @@ export async function connect(askForAddress: () => void): Promise<void> {
   const nothingSelected = () => devicePicker.selectedDevice === 'noselection'
 
   // A link whose board was not understood is still open.
-  if (getConnectionLifecycle().linkOpen) return disconnect()
+  if (useConnectionStore().isLinked) return disconnect()
   devicePicker.selectedDevice = usableSelection()
   if (nothingSelected()) DeviceHandler.selectActivePort()
   if (nothingSelected()) {

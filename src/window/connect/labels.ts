@@ -6,8 +6,8 @@ import { usableSelection } from './actions'
 
 /** From the click until the board has told what it is. */
 export function isConnecting(): boolean {
-  const { connectingTo, connectedTo, connectionValid } = useConnectionStore()
-  return Boolean(connectingTo || connectedTo) && !connectionValid
+  const { isBusy, connectionValid } = useConnectionStore()
+  return isBusy && !connectionValid
 }
 
 /** What a click on the connect button does. */

@@ -4,7 +4,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApp } from 'vue'
 import type { App } from 'vue'
-import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+import { getConnectionLifecycle } from '@/shell/connection'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import GlobalDialogs from './GlobalDialogs.vue'
@@ -45,7 +45,7 @@ it('shows how long a rebooting board may take, what came of it, and goes', async
   await pass(500)
   expect([title(), progress()]).toEqual(['rebootFlightController', '25'])
 
-  lifecycle.concludeReboot(false, 'lost')
+  lifecycle.concludeReboot('lost')
   await pass(60_000)
   expect([title(), progress()]).toEqual(['rebootFlightControllerFailed', undefined])
 
@@ -54,8 +54,7 @@ it('shows how long a rebooting board may take, what came of it, and goes', async
   await pass(1000)
   expect([title(), progress()]).toEqual(['rebootFlightController', '50'])
 
-  useConnectionStore().connectionValid = true
-  lifecycle.concludeReboot(true)
+  lifecycle.boardReady('CONNECTED')
   await pass(900)
   expect(title()).toBe('rebootFlightControllerReady')
   await pass(100)

@@ -30,7 +30,7 @@ beforeEach(() => {
 
 async function connect() {
   const board = await connectMsp({ flash })
-  useConnectionStore().connectedTo = 'board'
+  useConnectionStore().link = { is: 'CONNECTED', path: 'board' }
   board.store.dataflash.usedSize = 1
   return Object.assign(board, effectScope().run(useFlashDownload))
 }

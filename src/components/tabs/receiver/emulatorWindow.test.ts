@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import '@/shell/storeRoot'
 import { expect, it, vi } from 'vitest'
-import { forgetLink, startLink } from '@/msp/session/boardLink'
 import { useConnectionStore } from '@/shell/connection'
 import type { EmulatorPage } from './emulatorPage'
 import { openEmulatorWindow } from './emulatorWindow'
@@ -11,13 +10,12 @@ it('gives the sticks of one craft to no other', () => {
   const emulator = { closed: false, focus() {}, close } as unknown as EmulatorPage
   const open = vi.spyOn(window, 'open').mockReturnValue(emulator)
   const connect = () => {
-    startLink()
-    useConnectionStore().connectionValid = true
+    useConnectionStore().link = { is: 'CONNECTED' }
   }
   connect()
   openEmulatorWindow()
   expect(emulator.setRawRx?.([1500])).toBe(true)
-  forgetLink()
+  useConnectionStore().link.is = 'IDLE'
   connect()
   expect(emulator.setRawRx?.([1500])).toBe(false)
   // It closes itself, and a window of the same name would go with it.

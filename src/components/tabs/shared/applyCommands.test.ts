@@ -16,7 +16,7 @@ beforeEach(() => {
 
 async function openTab(options: Partial<Options> = {}) {
   const board = await connectMsp(options)
-  useConnectionStore().connectionValid = true
+  useConnectionStore().link = { is: 'CONNECTED' }
   let tab!: ReturnType<typeof useApplyCommands>
   const app = createApp({ setup: () => ((tab = useApplyCommands()), () => null) })
   app.mount(document.createElement('div'))

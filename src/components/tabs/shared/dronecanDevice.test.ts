@@ -93,9 +93,9 @@ it('offers the device that the board has when that does not tell how many there 
 
 it('leaves a board without it alone', async () => {
   const { device, sent } = await loadDevice()
-  useConnectionStore().virtualMode = true
+  useConnectionStore().link = { is: 'CONNECTED', path: 'virtual' }
   await device.load()
   await device.write({ enable: true })
-  useConnectionStore().virtualMode = false
+  useConnectionStore().link = { is: 'IDLE' }
   expect([device.supported, device.deviceOptions, sent()]).toEqual([false, [], []])
 })

@@ -8,7 +8,7 @@ import { MspCode } from '@/msp/protocol/codes'
 import { isMspCancelledError, repeatIfDamaged } from '@/msp/protocol/errors'
 import { MSP } from '@/msp/protocol/MSP'
 import { reinitializeConnection } from '@/msp/session/reboot'
-import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
+import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
@@ -143,16 +143,16 @@ export function useSaveRunner() {
       return false
     }
     isSaving.value = true
-    useConnectionStore().connectLock = true
-    const lifecycle = getConnectionLifecycle()
-    const wasLinked = lifecycle.linkOpen
+    const connection = useConnectionStore()
+    connection.connectLock = true
+    const wasLinked = connection.isLinked
     try {
       await task()
       return true
     } catch (error) {
       if (saves === 'setting') completeChange()
       // The error does not tell: it may be of a step that ended because of the one before.
-      const isCutOff = wasLinked && !lifecycle.linkOpen
+      const isCutOff = wasLinked && !connection.isLinked
       console[isCutOff ? 'warn' : 'error']('Save failed:', error)
       if (isCutOff && saves !== 'nothing') tellCutOff(error)
       else tellFailure(error)
@@ -160,7 +160,7 @@ export function useSaveRunner() {
       return false
     } finally {
       isSaving.value = false
-      useConnectionStore().connectLock = false
+      connection.connectLock = false
     }
   }
   return { isSaving, runSave }

@@ -6,7 +6,7 @@ import { connectMsp } from '../../../../test/board/connectMsp'
 import { unsavedSettings } from '@/msp/board/memory'
 import { MspCode, mspCodeName } from '@/msp/protocol/codes'
 import { forgetLink } from '@/msp/session/boardLink'
-import { getConnectionLifecycle } from '@/shell/connection'
+import { useConnectionStore } from '@/shell/connection'
 import { useLogStore } from '@/shell/log/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { useMotorSettings } from '../motors/useMotorSettings'
@@ -171,7 +171,7 @@ it.each(Object.keys(tabs) as (keyof typeof tabs)[])(
     let isCut = true
     for (let at = 0; isCut; at++) {
       const { board, tab, stored } = await start(name)
-      getConnectionLifecycle().setLinkOpen(true)
+      useConnectionStore().link = { is: 'CONNECTED' }
       useLogStore().clear()
       const before = stored()
       const receive = board.receive.bind(board)

@@ -92,8 +92,8 @@ it('the demo board keeps its own table, not that of the last board', async () =>
   await last.open()
   expect(last.tab.settings.value.bandList).toHaveLength(5)
   const { tab, open, save } = await openTab()
-  useConnectionStore().virtualMode = true
-  onTestFinished(() => void (useConnectionStore().virtualMode = false))
+  useConnectionStore().link = { is: 'CONNECTED', path: 'virtual' }
+  onTestFinished(() => void (useConnectionStore().link = { is: 'IDLE' }))
   await open()
   expect(tab.settings.value).toMatchObject({ bandList: [], powerLevelList: [] })
 

@@ -1,0 +1,48 @@
+/** Devices with boards behind them, in the place of the browser's own. */
+
+import { DeviceTransport } from '@/connection/deviceTransport'
+import type { Link } from '@/connection/link'
+import type { Board } from '../../../test/board/core'
+
+class TestDevices extends DeviceTransport {
+  readonly logHead = '[TEST]'
+  protected readonly staysListed: boolean = true
+  private readonly boards = new Map<string, Board>()
+  private board?: Board
+
+  /** Also for one that is there again, perhaps under another path. */
+  plugIn(path: string, board: Board): void {
+    this.boards.set(path, board)
+    this.addDevice({ path, displayName: 'STM', vendorId: 1155, productId: 22336 })
+  }
+  pull(path: string): void {
+    this.removeDevice(path)
+  }
+  cut(): void {
+    this.lost()
+  }
+
+  protected async open(link: Link, path: string): Promise<boolean> {
+    const board = this.find(path) && this.boards.get(path)
+    if (!board?.plugged) return false
+    const isOpen = () => link === this.link && !link.closed
+    board.connect({
+      send: (bytes) => isOpen() && this.dispatch('receive', Uint8Array.from(bytes)),
+      close: () => isOpen() && this.lost(),
+    })
+    this.board = board
+    if (!this.staysListed) link.whenClosed(() => void setTimeout(() => this.pull(path), 20))
+    return true
+  }
+  protected async write(bytes: Uint8Array): Promise<void> {
+    const { board } = this
+    queueMicrotask(() => board?.receive(bytes))
+  }
+}
+
+export class BrowserSerial extends TestDevices {}
+
+/** Modules leave the list as their link closes, and are to be chosen anew. */
+export class BrowserBluetooth extends TestDevices {
+  protected override readonly staysListed = false
+}
