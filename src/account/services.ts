@@ -1,4 +1,5 @@
 import { addresses } from '@/shell/addresses'
+import { t } from '@/shell/i18n'
 
 /** The address of a service. Without one, nothing is sent. */
 export function serviceAddress(service: 'build' | 'login' | 'user'): string {
@@ -26,8 +27,10 @@ function errorField(text: string): unknown {
 
 /** The answer, unless the service refuses: its reason is then the failure. */
 export async function accepted(answer: Response): Promise<Response> {
+  const text = await answer.clone().text()
+  // What speaks HTML is not the service, but a server before it.
+  if (/^\s*</.test(text)) throw new Error(t('serviceUnreachable'))
   if (answer.ok) return answer
-  const text = await answer.text()
   const error = errorField(text)
   // Over HTTP/2 an answer has a number, but no words for it.
   const status = answer.statusText || `HTTP ${answer.status}`
