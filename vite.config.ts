@@ -51,7 +51,7 @@ export default defineConfig({
     // The controls.
     chunkSizeWarningLimit: 850,
   },
-  base: process.env.DRAVOLINEX_BASE ?? '/',
+  base: `${process.env.DRAVOLINEX_BASE ?? ''}/`.replace(/\/+$/, '/'),
   resolve: {
     alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) },
     // The controls may bring a copy of their own, which would not hear of a dialog's direction.

@@ -3,7 +3,6 @@ import { readFileSync } from 'node:fs'
 /** Where the license of a package stands that the build contains without a script of it. */
 const others = {
   'Inter, the font': '../node_modules/@fontsource-variable/inter/LICENSE',
-  'Workbox, which starts the application without a network': '../node_modules/workbox-core/LICENSE',
   // Its package brings no license.
   'Lucide, the icons': './licenses/lucide.txt',
 }

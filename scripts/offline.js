@@ -1,57 +1,36 @@
-import { VitePWA } from 'vite-plugin-pwa'
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { offlineWorker } from './offline-worker.js'
 
-/** Runs in the worker, and has to say everything itself: its text is copied there. */
-async function countWindows() {
-  const windows = await Reflect.get(self, 'clients').matchAll({ includeUncontrolled: true })
-  return new Response(String(windows.length))
+const checksum = (/** @type {string | Buffer} */ content) =>
+  `sha256-${createHash('sha256').update(content).digest('base64')}`
+
+/** Makes the worker that keeps the files of a folder, save itself and what nobody needs offline. */
+export function writeWorker(/** @type {string} */ folder) {
+  /** @type {Record<string, string>} */
+  const files = {}
+  /** @type {Record<string, string[]>} */
+  const pages = {}
+  for (const entry of readdirSync(folder, { recursive: true, withFileTypes: true })) {
+    if (!entry.isFile() || ['sw.js', 'licenses.md'].includes(entry.name)) continue
+    const path = join(entry.parentPath, entry.name)
+    const name = path.slice(join(folder, '/').length).replaceAll('\\', '/')
+    const content = readFileSync(path)
+    if (!name.endsWith('.html')) files[name] = checksum(content)
+    else pages[name.replace('index.html', '')] = `${content}`.match(/assets\/[\w.-]+/g) ?? []
+  }
+  const version = checksum(JSON.stringify([files, pages]))
+  const build = JSON.stringify({ version, files, pages })
+  writeFileSync(join(folder, 'sw.js'), `(${offlineWorker})(${build})\n`)
 }
 
 /**
- * Makes the built application one that can be installed, and that starts without a network once it
- * has been visited. Its worker answers for the application's own files and for nothing else.
- *
- * A new version is fetched in the background and takes over at the next start, unless another window
- * is open: nothing may change under a pilot who is flashing a board.
+ * Has the built application start without a network once it has been visited.
+ * @returns {import('vite').Plugin}
  */
-export const offlineStart = () =>
-  VitePWA({
-    injectRegister: false,
-    includeManifestIcons: false,
-    manifest: {
-      name: 'Dravolinex',
-      short_name: 'Dravolinex',
-      description: 'Sets up, tunes and flashes the flight controller of a drone',
-      theme_color: '#171b1f',
-      background_color: '#101316',
-      icons: [
-        { src: 'images/pwa/icon-192.png', sizes: '192x192' },
-        { src: 'images/pwa/icon-512.png', sizes: '512x512' },
-        { src: 'images/pwa/icon-maskable-512.png', sizes: '512x512', purpose: 'maskable' },
-      ],
-    },
-    workbox: {
-      globPatterns: ['**/*'],
-      // English and one font of the OSD are always there; the others are kept when they are first used.
-      globIgnores: ['locales/!(en)/**', 'resources/osd/2/!(default).mcm', 'licenses.md'],
-      runtimeCaching: [
-        {
-          urlPattern: /\/locales\/[^/]+\/messages\.json$/,
-          handler: 'StaleWhileRevalidate',
-          options: { cacheName: 'languages' },
-        },
-        {
-          urlPattern: /\/resources\/osd\/2\/\w+\.mcm$/,
-          handler: 'StaleWhileRevalidate',
-          options: { cacheName: 'osd-fonts' },
-        },
-        // The one answer that is no file: how many windows are open, for `startNewestVersion`.
-        { urlPattern: /\/open-windows$/, handler: countWindows },
-      ],
-      maximumFileSizeToCacheInBytes: 20e6,
-      // The start page takes parameters, and has a second address.
-      ignoreURLParametersMatching: [/./],
-      navigateFallback: 'index.html',
-      navigateFallbackAllowlist: [/\/delete\/?(\?|$)/],
-      clientsClaim: true,
-    },
-  })
+export const offlineStart = () => ({
+  name: 'offline-start',
+  apply: 'build',
+  writeBundle: ({ dir = '' }) => writeWorker(dir),
+})

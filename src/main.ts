@@ -5,6 +5,7 @@ import { isMspCancelledError } from '@/msp/protocol/errors'
 import { initializeSerialBackend } from '@/msp/session/serialBackend'
 import { i18n } from '@/shell/i18n'
 import { startLogChannel } from '@/shell/log/channel'
+import { offerNewVersion } from '@/shell/newVersion'
 import { storeRoot } from '@/shell/storeRoot'
 import { applyStoredTheme } from '@/shell/theme'
 import App from '@/window/App.vue'
@@ -22,6 +23,9 @@ import '@/styles/main.css'
 addEventListener('unhandledrejection', (event) => {
   if (isMspCancelledError(event.reason)) event.preventDefault()
 })
+
+// Also a dialog or a map has files that come when they are needed.
+addEventListener('vite:preloadError', () => void offerNewVersion())
 
 purgeStaleStorage()
 applyStoredTheme() // before anything is drawn: nobody wants a white flash at night

@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import { addresses } from '@/shell/addresses'
+import { i18n } from '@/shell/i18n'
 import { startServices } from '../../test/services/startServices'
 import { useAuthStore } from './authStore'
 import { credentialStore } from './credentialStore'
@@ -75,6 +76,11 @@ it.each([
   [{ status: 400, body: { error: 'Wrong code' } }, 'Wrong code'],
   [{ status: 400, body: 'Too late' }, 'Too late'],
   [{ status: 403 }, 'Forbidden'],
+  [
+    { status: 503, body: '<h1>503 Service Unavailable</h1>' },
+    i18n.getMessage('serviceUnreachable'),
+  ],
+  [{ body: '\n<!doctype html>' }, i18n.getMessage('serviceUnreachable')],
   [{ body: {} }, 'Server did not return a valid token'],
 ])('reads in %o why a code is refused', async (answer, reason) => {
   const email = 'ada+a/b@example.org'

@@ -1,4 +1,5 @@
 import { addresses } from '@/shell/addresses'
+import { t } from '@/shell/i18n'
 import { isOnlineAndUnmetered } from '@/shell/settings'
 
 /** The address of a service that may be asked now. Without one, nothing is sent. */
@@ -28,8 +29,10 @@ function errorField(text: string): unknown {
 
 /** The answer, unless the service refuses: its reason is then the failure. */
 export async function accepted(answer: Response): Promise<Response> {
+  const text = await answer.clone().text()
+  // What speaks HTML is not the service, but a server before it.
+  if (/^\s*</.test(text)) throw new Error(t('serviceUnreachable'))
   if (answer.ok) return answer
-  const text = await answer.text()
   const error = errorField(text)
   // Over HTTP/2 an answer has a number, but no words for it.
   const status = answer.statusText || `HTTP ${answer.status}`

@@ -34,20 +34,35 @@ class AnalyticsClient {
   private readonly sessionId = randomText(16)
   private readonly userId = installationId()
   private optOut = isOptedOut()
+  private lastReport = Promise.resolve()
 
   constructor() {
     this.sendSettings()
   }
 
+  // The pilot may have opted out in another window, too.
+  private isWelcome = () =>
+    !this.optOut && !isOptedOut() && addresses.analytics && isOnlineAndUnmetered()
+
+  /** One report after the other: a service that hangs must not hold what others want of its host. */
   private send(kind: 'settings' | 'event' | 'view', payload: unknown) {
-    // The pilot may have opted out in another window, too.
-    if (this.optOut || isOptedOut() || !addresses.analytics || !isOnlineAndUnmetered()) return
+    if (!this.isWelcome()) return
     const { sessionId, userId } = this
-    fetch(`${addresses.analytics}/analytics/${kind}`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json' },
-      body: JSON.stringify({ sessionId, userId, [kind]: payload }),
-    }).catch((error: unknown) => console.debug('A usage report was lost:', error))
+    const body = JSON.stringify({ sessionId, userId, [kind]: payload })
+    this.lastReport = this.lastReport.then(async () => {
+      if (!this.isWelcome()) return
+      try {
+        const answer = await fetch(`${addresses.analytics}/analytics/${kind}`, {
+          method: 'POST',
+          headers: { 'Content-Type': 'application/json' },
+          body,
+          signal: AbortSignal.timeout(5000),
+        })
+        await answer.text()
+      } catch (error) {
+        console.debug('A usage report was lost:', error)
+      }
+    })
   }
 
   sendSettings() {

@@ -18,27 +18,20 @@ export async function keepForOffline(): Promise<void> {
   }
 }
 
-const patience = 3000
-
 /**
  * Starts the version that an earlier visit has fetched, before anything of the old one runs. It waits
  * as long as another window is open: somebody may be flashing a board there.
  */
 export async function startNewestVersion(): Promise<void> {
-  try {
-    const waiting = (await navigator.serviceWorker?.getRegistration())?.waiting
-    if (!waiting) return
-    const signal = AbortSignal.timeout(patience)
-    const windows = await (await fetch(appUrl('open-windows'), { signal })).text()
-    if (windows !== '1') return
-    const takenOver = new Promise((done) => (waiting.onstatechange = done))
-    waiting.postMessage({ type: 'SKIP_WAITING' })
-    // The old worker first ends its downloads, and a bad network may keep it at that for minutes.
-    const tired = new Promise<void>((done) => setTimeout(done, patience))
-    if (!(await Promise.race([takenOver, tired]))) return
-    location.reload()
-    await new Promise(() => {})
-  } catch (error) {
-    console.warn('The new version has to wait:', error)
-  }
+  const worker = navigator.serviceWorker?.controller
+  if (!worker) return
+  const isOld = await new Promise<boolean>((resolve) => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = ({ data }) => resolve(data)
+    worker.postMessage('start', [port2])
+    setTimeout(resolve, 3000, false)
+  })
+  if (!isOld) return
+  location.reload()
+  await new Promise(() => {})
 }

@@ -11,7 +11,7 @@ import { setExpertMode } from '@/shell/expertMode'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { requestWantedNotifications } from '@/shell/notifications'
-import { appUrl, isNetworkOnlyBrowser } from '@/shell/platform'
+import { appUrl, isChromiumBrowser, isNetworkOnlyBrowser } from '@/shell/platform'
 import {
   getConfig,
   isOnlineAndUnmetered,
@@ -111,10 +111,13 @@ export function showNetworkOnlyNotice(next: () => void): void {
     'networkOnlyBrowserNoBluetooth',
     'networkOnlyBrowserNoUsb',
   ] as const
+  // Chrome itself has USB and Bluetooth, but not for a page that came over plain http.
+  const text =
+    isSecureContext || !isChromiumBrowser() ? 'networkOnlyBrowserText' : 'networkOnlyPageText'
   const list = missing.map((key) => `<li>${i18n.getMessage(key)}</li>`).join('')
   useDialog().openInfo(
     t('networkOnlyBrowserTitle'),
-    `${i18n.getMessage('networkOnlyBrowserText')}<ul>${list}</ul>`,
+    `${i18n.getMessage(text)}<ul>${list}</ul>`,
     () => {
       setConfig({ networkOnlyNoticeShown: true })
       next()

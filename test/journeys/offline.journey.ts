@@ -7,7 +7,9 @@ test('after one visit the application starts without a network', async ({ page, 
   const settings = page.getByRole('button', { name: 'Einstellungen', exact: true })
   await expect(settings).toBeVisible()
   const kept = () =>
-    page.evaluate(async () => Boolean(await caches.match('/locales/de/messages.json')))
+    page.evaluate(async () =>
+      Boolean(await caches.match('/locales/de/messages.json', { ignoreSearch: true })),
+    )
   await expect.poll(kept).toBe(true)
 
   await context.setOffline(true)

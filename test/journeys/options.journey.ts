@@ -18,7 +18,7 @@ async function choose(page: Page, name: string, entry: string) {
   await page.getByRole('option', { name: entry, exact: true }).click()
 }
 
-test.describe('in a browser that reaches boards by network alone', () => {
+test.describe('on a page that came over plain http', () => {
   test.use({ expectedErrors: [/^\[BROWSER-(USB|SERIAL)\]/] })
 
   test('the first start says what is missing, then shows the options, both once', async ({
@@ -28,10 +28,12 @@ test.describe('in a browser that reaches boards by network alone', () => {
       for (const name of ['serial', 'usb', 'bluetooth']) {
         Reflect.deleteProperty(Navigator.prototype, name)
       }
+      Object.defineProperty(window, 'isSecureContext', { value: false })
     })
     await page.goto('')
     const notice = page.getByRole('dialog', { name: 'Network connections only' })
     await expect(notice.getByRole('listitem')).toHaveCount(3)
+    await expect(notice).toContainText('For USB or Bluetooth, open it over https')
     const options = page.getByRole('dialog', { name: 'Options' })
     await expect(options).toBeHidden()
     await notice.getByRole('button', { name: 'OK' }).click()

@@ -4,6 +4,7 @@ import { useConnectionStore } from '../connection'
 import { fromAbove } from '../fromAbove'
 import { i18n, t } from '../i18n'
 import { writeAppLog } from '../log/store'
+import { offerNewVersion } from '../newVersion'
 import { getConfig, setConfig } from '../settings'
 import { removeAllIntervals } from '../timers'
 import { tabComponents } from './components'
@@ -105,6 +106,7 @@ async function loadTab(tab: Loading): Promise<Component | undefined> {
     return (await load?.())?.default
   } catch (error) {
     console.error(`The tab ${key} cannot be loaded:`, error)
+    if (await offerNewVersion()) return undefined
     // Who has turned to another tab meanwhile does not miss this one.
     if (loading === tab) writeAppLog(i18n.getMessage('tabLoadFailed', label), { failure: true })
     return undefined

@@ -1,0 +1,183 @@
+import { cp, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { extname, join } from 'node:path'
+import type { Page } from '@playwright/test'
+import { writeWorker } from '../../scripts/offline.js'
+import { expect, startApp, test as base } from './app'
+
+/** A version in which each script and style has another name, as after most changes. */
+async function makeNextVersion(): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), 'next-version-'))
+  await cp('dist', folder, { recursive: true })
+  const nextNames = (text: string) => text.replace(/-[\w-]{8}(?=\.(js|css)\b)/g, '$&-next')
+  for (const entry of await readdir(folder, { recursive: true })) {
+    if (!/^(assets.*\.(js|css)|[\w-]+\.html)$/.test(entry)) continue
+    const path = join(folder, entry)
+    await writeFile(path, nextNames(await readFile(path, 'utf8')))
+    await rename(path, nextNames(path))
+  }
+  writeWorker(folder)
+  return folder
+}
+
+const types: Record<string, string> = {
+  '.css': 'text/css',
+  '.html': 'text/html',
+  '.js': 'text/javascript',
+  '.svg': 'image/svg+xml',
+}
+
+interface Site {
+  folder: string
+  /** What has not been copied yet. As many servers do, this one then answers with the start page. */
+  lacks?: RegExp
+  /** Put into the start page by whoever serves it. */
+  head?: string
+}
+
+const test = base.extend<{ site: Site }, { nextVersion: string }>({
+  nextVersion: [
+    async ({}, use) => {
+      const folder = await makeNextVersion()
+      await use(folder)
+      await rm(folder, { recursive: true })
+    },
+    { scope: 'worker' },
+  ],
+  site: async ({}, use) => use({ folder: 'dist' }),
+  baseURL: async ({ site }, use) => {
+    const web = createServer(async ({ url = '' }, response) => {
+      const { pathname } = new URL(url, 'http://localhost')
+      const file =
+        !site.lacks?.test(pathname) &&
+        (await readFile(site.folder + pathname).catch(() => undefined))
+      const start = await readFile(`${site.folder}/index.html`, 'utf8')
+      const type = file ? types[extname(pathname)] : 'text/html'
+      response.setHeader('Content-Type', type ?? 'application/octet-stream')
+      response.end(file || start.replace('<title>', `${site.head ?? ''}<title>`))
+    })
+    await new Promise<void>((ready) => web.listen(0, 'localhost', ready))
+    await use(`http://localhost:${(web.address() as AddressInfo).port}/`)
+    web.closeAllConnections()
+    web.close()
+  },
+})
+
+const landing = (page: Page) => page.locator('.tab-landing')
+const isNext = (page: Page) =>
+  page.evaluate(() => document.querySelector('script')?.src.includes('-next'))
+
+test.describe('with the worker', () => {
+  test.use({ serviceWorkers: 'allow' })
+
+  /** Comes back until the new version has started. The application must start each time. */
+  const comeBackUntilNext = (page: Page) =>
+    expect(async () => {
+      await page.reload()
+      await expect(landing(page)).toBeVisible()
+      expect(await isNext(page)).toBe(true)
+    }).toPass()
+  const isKept = (page: Page) =>
+    page.evaluate(async () => (await navigator.serviceWorker.getRegistration())?.active !== null)
+  const askedForUpdate = (page: Page) =>
+    page.evaluate(async () => {
+      const registration = await navigator.serviceWorker.ready
+      // It fails while the server lacks a part.
+      const updated = await registration.update()
+      const worker = updated.installing
+      if (worker) await new Promise((done) => (worker.onstatechange = done))
+      return worker?.state
+    })
+
+  test('a new version starts with the next page, but not beside another window', async ({
+    page,
+    context,
+    site,
+    nextVersion,
+  }) => {
+    await startApp(page)
+    await expect.poll(() => isKept(page)).toBe(true)
+    const other = await context.newPage()
+    await other.goto('')
+    site.folder = nextVersion
+    expect(await askedForUpdate(page)).toBe('installed')
+    await page.reload()
+    await expect(landing(page)).toBeVisible()
+    expect(await isNext(page)).toBe(false)
+    // What the old version has not loaded yet is still there.
+    await other.getByRole('button', { name: 'Firmware Flasher' }).click()
+    await expect(other.locator('.tab-firmware_flasher')).toBeVisible()
+
+    await other.close()
+    await comeBackUntilNext(page)
+  })
+
+  test('the old version goes on while the new one is only half there', async ({
+    page,
+    site,
+    nextVersion,
+  }) => {
+    await startApp(page)
+    await expect.poll(() => isKept(page)).toBe(true)
+    Object.assign(site, { folder: nextVersion, lacks: /assets\/(index|HelpTab)/ })
+    expect(await askedForUpdate(page)).toBe('redundant')
+    await page.reload()
+    await expect(landing(page)).toBeVisible()
+    expect(await isNext(page)).toBe(false)
+    site.lacks = undefined
+    await comeBackUntilNext(page)
+  })
+
+  test('an address that is added to the served page holds from the next start', async ({
+    page,
+    site,
+  }) => {
+    await startApp(page)
+    await expect.poll(() => isKept(page)).toBe(true)
+    site.head = '<meta name="VITE_FORUM_URL" content="https://forum.example" />'
+    await expect(async () => {
+      await page.reload()
+      await expect(page.locator('meta[name="VITE_FORUM_URL"]')).toHaveCount(1, { timeout: 1000 })
+    }).toPass()
+    site.head = undefined
+    site.lacks = /./
+    await page.reload()
+    await expect(landing(page)).toBeVisible()
+  })
+})
+
+test.describe('without a worker', () => {
+  test.use({ expectedErrors: [/HelpTab|MIME type/] })
+
+  test('a tab that only the old version had leads to the new one, if the pilot wants it', async ({
+    page,
+    site,
+    nextVersion,
+  }) => {
+    await startApp(page)
+    site.folder = nextVersion
+    await page.getByRole('button', { name: 'Documentation' }).click()
+    const offer = page.getByRole('dialog', { name: 'New version' })
+    await offer.getByRole('button', { name: 'Cancel' }).click()
+    expect(await isNext(page)).toBe(false)
+    await expect(page.getByText('could not be loaded')).toHaveCount(0)
+
+    await page.getByRole('button', { name: 'Documentation' }).click()
+    await offer.getByRole('button', { name: 'Reload' }).click()
+    await expect(landing(page)).toBeVisible()
+    expect(await isNext(page)).toBe(true)
+  })
+
+  test('a new version that is only half there is not offered', async ({
+    page,
+    site,
+    nextVersion,
+  }) => {
+    await startApp(page)
+    Object.assign(site, { folder: nextVersion, lacks: /assets/ })
+    await page.getByRole('button', { name: 'Documentation' }).click()
+    await expect(page.getByRole('alert')).toContainText('could not be loaded')
+  })
+})
