@@ -137,6 +137,8 @@ export class Board extends EventEmitter<Events> {
   /** What no application should send. */
   readonly problems = new Set<string>()
   readonly settings: Settings
+  /** What its motors have been told since it has started. */
+  outputs: readonly number[] = []
   plugged = true
   rebooting = false
 
@@ -260,6 +262,7 @@ export class Board extends EventEmitter<Events> {
   }
 
   private stop() {
+    this.outputs = []
     clearTimeout(this.startTimer)
     clearTimeout(this.taskTimer)
     this.running = this.isBusy = false

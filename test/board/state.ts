@@ -61,11 +61,13 @@ type Memory = Record<string, Uint8Array>
 
 /**
  * The bytes of every reply that is kept as such, by MSP code: once as the board works with them,
- * once as it finds them at its next start.
+ * once as it finds them at its next start, and once as it found them at its last one: by those, it
+ * drives its motors.
  */
 export class Settings {
   live: Memory
   stored: Memory
+  started: Memory
   private readonly factory: Memory = {}
 
   constructor(messages: Firmware['messages']) {
@@ -74,6 +76,7 @@ export class Settings {
     }
     this.live = structuredClone(this.factory)
     this.stored = structuredClone(this.factory)
+    this.started = structuredClone(this.factory)
   }
 
   save() {
@@ -81,6 +84,7 @@ export class Settings {
   }
   load() {
     this.live = structuredClone(this.stored)
+    this.started = structuredClone(this.stored)
   }
   reset() {
     this.live = structuredClone(this.factory)

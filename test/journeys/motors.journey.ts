@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { storeOf } from '../storeOf'
+import { motorSpeeds } from '../board/messages/motors'
 import { scriptedBluetooth } from '../board/page/bluetooth'
 import {
   choose,
@@ -338,6 +339,9 @@ for (const answer of ['comes', 'is lost with the link'] as const) {
       const features = board.settings.read(36)
       features[1] = (features[1] ?? 0) | 0x10
       board.settings.save()
+      board.plugIn()
+      const speeds = new Set<number>()
+      board.on('request', () => motorSpeeds(board).forEach((speed) => speeds.add(speed)))
       await startApp(page, { expertMode: true, autoConnect: true }, `?connect=${board.url}`)
       if (answer !== 'comes') board.faults.cut = { codes: [208], where: 'before', times: 1 }
       await page.getByRole('button', { name: 'Erase Settings' }).click()
@@ -351,10 +355,7 @@ for (const answer of ['comes', 'is lost with the link'] as const) {
       await page.getByRole('switch', { name: /3D mode/ }).click()
       await saveButton(page).click()
       await board.waitFor(68)
-      // By now, a board that has restarted takes this for a stop.
-      const expected = answer === 'comes' ? [Array(8).fill(1000)] : []
-      const told = board.requests.filter(({ code }) => code === setMotor)
-      expect(told.map(({ payload }) => words(payload))).toEqual(expected)
+      expect([...speeds].filter((speed) => speed !== 0)).toEqual([])
     })
   })
 }

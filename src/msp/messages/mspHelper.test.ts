@@ -1,7 +1,8 @@
 import '@/shell/storeRoot'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { connectMsp } from '../../../test/board/connectMsp'
 import type { Faults } from '../../../test/board/faults'
+import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { useLogStore } from '@/shell/log/store'
 import { MspCode, mspCodeName } from '../protocol/codes'
@@ -159,4 +160,20 @@ test('the order to store that was lost is given again, but not to a board that h
   await wait(7000)
   await saved
   expect(writes()).toBe(2)
+})
+
+test('a board whose restart nobody has noticed yet gets no new settings', async () => {
+  await helper.disableArming()
+  await MSP.promise(MspCode.MSP_STATUS_EX)
+  useConnectionStore().connectionValid = true
+  onTestFinished(() => void (useConnectionStore().connectionValid = false))
+  board.reboot('keep')
+  await wait(100)
+  const polled = MSP.promise(MspCode.MSP_ANALOG)
+  await wait(2000)
+  await polled
+  sent()
+  // Its next connection would take them for what it has started with.
+  await expect(helper.command(MspCode.MSP_RESET_CONF)).rejects.toThrow('has restarted')
+  expect(sent()).toEqual(['MSP_STATUS_EX'])
 })

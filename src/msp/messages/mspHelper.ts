@@ -96,6 +96,9 @@ export function createMspHelper(
    * the board is told what the store holds.
    */
   async function command(code: number, payload: readonly number[] = crunch(code)) {
+    // A restart that nobody has noticed yet would later pass for one that came after this.
+    const isChange = changesSettings(code) || code === MspCode.MSP_RESET_CONF
+    if (isChange && useConnectionStore().connectionValid) await checkUninterrupted()
     const takeBack = note(code)
     if (code === MspCode.MSP_SET_RESET_CURR_PID) noteReset()
     const reply = await repeatIfDamaged(() =>

@@ -3,6 +3,7 @@ import '@/shell/storeRoot'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { connectMsp } from '../../../test/board/connectMsp'
 import type { Faults } from '../../../test/board/faults'
+import { motorSpeeds } from '../../../test/board/messages/motors'
 import { useFlightControllerStore } from '../board/flightController'
 import { areMotorsLocked, noteChange, noteRestart } from '../board/memory'
 import { mspHelper } from '../messages/sharedMspHelper'
@@ -70,6 +71,38 @@ it.each([
     expect(areMotorsForgotten()).toBe(false)
   },
 )
+
+it('guesses no stop while the board has not told all that it depends on', async () => {
+  board.settings.read(36)[1] = 0x10
+  board.faults.silent = { codes: [MspCode.MSP_FEATURE_CONFIG], times: 5 }
+  const learning = learnStop()
+  await orders(6000)
+  await learning
+  void stopMotors()
+  expect(await orders()).toEqual([1500])
+})
+
+it('stops motors that were left turning within a second or so, however bad the link', async () => {
+  remember({ one: 1460 })
+  board.settings.read(36)[1] = 0x10
+  board.faults.silent = { codes: [MspCode.MSP_MOTOR_3D_CONFIG], times: 3 }
+  void learnStop()
+  expect(await orders(1100)).toEqual([1460])
+  // The board may have restarted with other settings, and that have started them.
+  expect(await orders(3000)).toEqual([1500])
+})
+
+it('repeats a stop that the board has refused', async () => {
+  driveMotors([1300])
+  await orders()
+  board.faults.unsupported = { codes: [setMotor], times: 2 }
+  void stopMotors()
+  await orders(300)
+  expect([motorSpeeds(board).every((speed) => speed === 0), areMotorsForgotten()]).toEqual([
+    true,
+    false,
+  ])
+})
 
 it('forgets a motor only when the stop that was answered is the last word', async () => {
   void stopMotors()

@@ -9,7 +9,7 @@ import { areMotorsLocked, lockMotors, unsavedSettings } from '../board/memory'
 import { readMotorStopValue } from '../board/motorValues'
 import { mspHelper } from '../messages/sharedMspHelper'
 import { MspCode } from '../protocol/codes'
-import { isMspCancelledError, MspCrcError, MspTimeoutError } from '../protocol/errors'
+import { isMspCancelledError, MspTimeoutError } from '../protocol/errors'
 import { MSP } from '../protocol/MSP'
 
 /**
@@ -42,14 +42,18 @@ export function driveMotors(values: readonly number[]): void {
   void mspHelper.setMotors(values)
 }
 
-/** Repeats the stop until the board has answered it. Gives whether it has taken it. */
+/** Repeats the stop until the board has taken it, or the link ends. Gives whether it has. */
 export async function stopMotors(motors = 8): Promise<boolean> {
   if (areMotorsLocked()) return true
   const order = ++orders
   const answer = await mspHelper.setMotors(Array<number>(motors).fill(stopAt.value))
-  const isStopped = answer === 'taken' && order === orders
-  if (isStopped) running.set()
-  return isStopped
+  if (order !== orders) return false
+  if (answer === 'refused') {
+    await pause(100)
+    return order === orders && stopMotors(motors)
+  }
+  if (answer === 'taken') running.set()
+  return answer === 'taken'
 }
 
 /**
@@ -91,21 +95,26 @@ const whatStopsThem = [
   MspCode.MSP_ADVANCED_CONFIG,
 ]
 
+/**
+ * Asks until the board has answered or the link ends: a guess might start what it is to stop. Gives whether
+ * the board tells this.
+ */
+async function ask(code: number): Promise<boolean> {
+  try {
+    const reply = await MSP.promise(code, undefined, { notifyTimeout: false, patient: true })
+    return !reply?.unsupported
+  } catch (error) {
+    if (isMspCancelledError(error) && error.reason === 'disconnected') throw error
+    return ask(code)
+  }
+}
+
 /** Nothing when the board does not tell all of its settings. Fails when the link is lost. */
 async function readStopValue(): Promise<number | undefined> {
-  let isWhole = true
-  for (const code of whatStopsThem) {
-    try {
-      await mspHelper.command(code, [])
-    } catch (error) {
-      const isSweptAway = isMspCancelledError(error) && error.reason === 'cleanup'
-      if (isSweptAway || error instanceof MspCrcError) return readStopValue()
-      if (isMspCancelledError(error)) throw error
-      console.warn('The board does not say all that stops its motors:', error)
-      isWhole = false
-    }
-  }
-  return isWhole ? readMotorStopValue(useFlightControllerStore()) : undefined
+  const board = useFlightControllerStore()
+  board.features.features ??= new FeatureSet(board.config)
+  const told = await Promise.all(whatStopsThem.map(ask))
+  return told.every(Boolean) ? readMotorStopValue(board) : undefined
 }
 
 /**
@@ -113,17 +122,25 @@ async function readStopValue(): Promise<number | undefined> {
  * restarted with other settings. When that link was lost while motors turned, they are stopped.
  */
 export async function learnStop(): Promise<void> {
-  const board = useFlightControllerStore()
-  board.features.features ??= new FeatureSet(board.config)
   const noted = running.get()
   // What half a restore has left is nothing that the board has started with.
   if (unsavedSettings()?.change === 'mixed') lockMotors()
+  const isForgotten = noted !== undefined && !areMotorsLocked()
   try {
-    stopAt.value = (await readStopValue()) ?? noted ?? readMotorStopValue(board)
+    const reading = readStopValue()
+    if (isForgotten) {
+      const isKnown = await Promise.race([reading.then(() => true), pause(1000)])
+      // Motors that turn cannot wait for a bad link. Unless the board has restarted, this still stops them.
+      if (!isKnown) {
+        stopAt.value = noted
+        void stopMotors()
+      }
+    }
+    stopAt.value = (await reading) ?? noted ?? readMotorStopValue(useFlightControllerStore())
   } catch (error) {
     return console.warn('The link was lost before it was known what stops the motors:', error)
   }
-  if (noted === undefined || areMotorsLocked()) return
+  if (!isForgotten) return
   const isStopped = await Promise.race([stopMotors(), pause(1000)])
   const text = isStopped ? 'motorsWereSpinning' : 'motorsMaySpin'
   writeAppLog(i18n.getMessage(text), { failure: true })

@@ -1,6 +1,7 @@
 import { chars, readU16, u16 } from '../bytes'
 import type { Board } from '../core'
 import type { Setting, Subject } from '../state'
+import { resetSettings } from './identity'
 
 const isWords = (allowed: Setting['allowed']): allowed is readonly string[] =>
   typeof allowed[0] === 'string'
@@ -121,7 +122,7 @@ export const subject = (): Subject => ({
     },
     defaults(words, board) {
       if (words && words !== 'nosave') throw new Error('only with nosave')
-      board.settings.reset()
+      resetSettings(board.settings)
       return words ? [] : saveAndReboot(board)
     },
     save: (_, board) => saveAndReboot(board),

@@ -14,6 +14,13 @@ export function holdBack(settings: Settings, isHeldBack: boolean) {
   status[22] = ((status[22] ?? 0) & ~1) | Number(isHeldBack)
 }
 
+/** Gives the board its factory settings. It still keeps from arming if it was told to. */
+export function resetSettings(settings: Settings) {
+  const isHeldBack = Boolean((settings.read(150)[22] ?? 0) & 1)
+  settings.reset()
+  holdBack(settings, isHeldBack)
+}
+
 // prettier-ignore
 export const subject = (
   api: number,

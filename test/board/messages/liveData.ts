@@ -107,7 +107,10 @@ export const subject = (api: number, { gps }: Options): Subject => ({
     200: drive(105),
     // MSP_MOTOR, MSP_SET_MOTOR, MSP_SERVO, MSP_MOTOR_TELEMETRY
     104: [1000, 1000, 1000, 1000, 0, 0, 0, 0].map(u16),
-    214: drive(104),
+    214(request, board) {
+      board.outputs = Array.from({ length: request.length >> 1 }, (_, i) => readU16(request, i * 2))
+      return drive(104)(request, board)
+    },
     103: [1500, 1510, 1520, 1530, 1540, 1550, 1560, 1570].map(u16),
     139: (_, { now, settings }) => [
       4,

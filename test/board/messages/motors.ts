@@ -1,6 +1,22 @@
-import { u16, u32 } from '../bytes'
+import { readU16, u16, u32 } from '../bytes'
+import type { Board } from '../core'
 import { copyElement, copyTo, replace } from '../setCommands'
 import type { Subject } from '../state'
+
+/** How fast each motor turns, in steps of its output; in reverse below zero. */
+export function motorSpeeds({ outputs, settings: { started } }: Board): number[] {
+  const word = (code: number, at: number) => readU16(started[code] ?? new Uint8Array(), at)
+  const protocol = started[90]?.[3] ?? 0
+  const isDshot = protocol >= 5 && protocol <= 8
+  const is3dOn = (word(36, 0) & (1 << 12)) !== 0
+  const neutral = word(124, 4)
+  if (is3dOn) {
+    const rest = isDshot || neutral < 750 || neutral > 2250 ? 1500 : neutral
+    return outputs.map((output) => output - rest)
+  }
+  const rest = isDshot ? 1000 : word(131, 4)
+  return outputs.map((output) => Math.max(0, output - rest))
+}
 
 // prettier-ignore
 export const subject = (api: number): Subject => ({

@@ -1,4 +1,5 @@
 import type { Subject } from '../state'
+import { resetSettings } from './identity'
 
 const BOOTLOADERS = [1, 4]
 const MASS_STORAGE = [2, 3]
@@ -17,7 +18,7 @@ export const subject = (): Subject => ({
     },
     // MSP_RESET_CONF
     208(_, board) {
-      board.settings.reset()
+      resetSettings(board.settings)
       board.storeSettings()
       return []
     },
