@@ -165,8 +165,8 @@ test('the order to store that was lost is given again, but not to a board that h
 test('a board whose restart nobody has noticed yet gets no new settings', async () => {
   await helper.disableArming()
   await MSP.promise(MspCode.MSP_STATUS_EX)
-  useConnectionStore().connectionValid = true
-  onTestFinished(() => void (useConnectionStore().connectionValid = false))
+  useConnectionStore().link = { is: 'CONNECTED' }
+  onTestFinished(() => void (useConnectionStore().link = { is: 'IDLE' }))
   board.reboot('keep')
   await wait(100)
   const polled = MSP.promise(MspCode.MSP_ANALOG)
