@@ -146,8 +146,8 @@ test('servos follow every change, and end where the screen stands', async ({ pag
   // Nor does a servo wait until the arrow of its number is released, or lag behind.
   const number = page.getByLabel('Servo 3: Max')
   await number.hover()
-  const { x = 0, y = 0, width = 0 } = (await number.boundingBox()) ?? {}
-  await page.mouse.move(x + width - 16, y + 8)
+  const { x = 0, y = 0 } = (await number.boundingBox()) ?? {}
+  await page.mouse.move(x + 16, y + 8)
   await page.mouse.down()
   const heldMax = () =>
     (board.settings.read(servos)[26] ?? 0) + 256 * (board.settings.read(servos)[27] ?? 0)
