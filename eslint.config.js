@@ -42,7 +42,7 @@ const noUpwardImports = Object.entries(closedTo).map(([folder, closed]) => ({
 }))
 
 export default ts.config(
-  { ignores: ['dist', '.nuxt-ui', '.generated', 'test-results', 'playwright-report'] },
+  { ignores: ['dist', '.generated', 'test-results', 'playwright-report'] },
   ts.configs.recommended,
   ts.configs.stylistic,
   vue.configs['flat/recommended'],

@@ -1,4 +1,5 @@
 import { execSync } from 'node:child_process'
+import { relative } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import ui from '@nuxt/ui/vite'
 import vue from '@vitejs/plugin-vue'
@@ -20,6 +21,9 @@ function revision(): string {
   }
 }
 
+/** Whether a module lies in a folder of `src`. Beside them are the first scripts of the pages. */
+const isInRoom = (id: string) => /^src[\\/]\w+[\\/]/.test(relative(import.meta.dirname, id))
+
 /** What can be done beside the main thing looks the same everywhere, whatever a button calls it. */
 const secondary =
   'ring ring-inset ring-accented text-default bg-elevated hover:bg-accented/75 active:bg-accented/75 disabled:bg-elevated aria-disabled:bg-elevated'
@@ -33,17 +37,12 @@ export default defineConfig({
     license,
     rolldownOptions: {
       input: ['index.html', 'log-window.html', 'receiver-msp.html'],
-      // What a start needs, room by room: as a hundred small files, it took half as long again.
+      // What a start needs: as a hundred small files, it took half as long again.
       output: {
         codeSplitting: {
           groups: [
             { name: 'controls', test: /node_modules/, tags: ['$initial'] },
-            { name: 'shell', test: /src[\\/]shell/, tags: ['$initial'] },
-            {
-              name: 'board',
-              test: /src[\\/](account|connection|msp|options)/,
-              tags: ['$initial'],
-            },
+            { name: 'application', test: isInRoom, tags: ['$initial'] },
           ],
         },
       },
@@ -107,7 +106,9 @@ export default defineConfig({
       colorMode: false,
       router: false,
       autoImport: false,
-      components: { dirs: [], dts: '.nuxt-ui/components.d.ts' },
+      components: { dirs: [] },
+      // No styles for controls that are never used.
+      experimental: { componentDetection: true },
       icon: { clientBundle: { scan: { globInclude: ['src/**/*.{vue,ts}'] } } },
     }),
     otherLicenses(),

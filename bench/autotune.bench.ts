@@ -1,6 +1,5 @@
 import { analyzeChirpLog } from '@/autotune/analysis'
 import { splitLogSegments } from '@/autotune/chirpLog'
-import { FlightLog } from '@/logviewer/model/flightLog'
 import { chirpLog } from '../test/logs/chirp'
 import { joined } from '../test/logs/generator'
 import { longLog } from '../test/logs/longLog'
@@ -22,10 +21,6 @@ async function analysing(file: Uint8Array): Promise<number> {
   }
   return (await milliseconds(analyse)) / 1000
 }
-const baseline = {
-  title: 'only listing the chirps',
-  run: async () => (await milliseconds(() => new FlightLog(log).getLogError(0))) / 1000,
-}
 
 const benches: Bench[] = [
   {
@@ -33,14 +28,12 @@ const benches: Bench[] = [
     unit: 's',
     bar: 1.5,
     run: () => analysing(log),
-    baseline,
   },
   {
     title: 'Autotune: the same behind 90 MB of other logs',
     unit: 's',
     bar: 3,
     run: () => analysing(joined([longLog(90), log])),
-    baseline,
   },
 ]
 export default benches

@@ -12,15 +12,6 @@ const answering = (request: Uint8Array) => async () => {
   return total / 5
 }
 
-const block = Buffer.alloc(4096)
-const baseline = {
-  title: '4 KB to hex text',
-  run: async () =>
-    (await milliseconds(() => {
-      for (let i = 0; i < 5000; i++) block.toString('hex')
-    })) / 5,
-}
-
 // The other benchmarks measure the application against this board, so it must be much faster.
 export default [
   { title: 'the test board answers with 49 mode names', request: frame(116) },
@@ -30,5 +21,4 @@ export default [
   unit: 'µs',
   bar: 100,
   run: answering(request),
-  baseline,
 }))

@@ -35,12 +35,4 @@ export default {
   unit: 'ms',
   bar: 100,
   run: () => milliseconds(plugInHub),
-  baseline: {
-    title: 'sorting their paths as often',
-    run: () =>
-      milliseconds(() => {
-        const { compare } = new Intl.Collator('en', { numeric: true })
-        for (let i = 0; i < 20; i++) [...ports].sort((a, b) => compare(a.path, b.path))
-      }),
-  },
 } satisfies Bench

@@ -3,7 +3,7 @@ import { chromium, type Page } from '@playwright/test'
 import { findChromium } from '../scripts/chromium.js'
 import { bytesToHex } from '../src/shell/bytes'
 import { openFilesPage } from '../test/filesPage'
-import { type Bench, milliseconds } from './measure'
+import { type Bench, milliseconds, once } from './measure'
 
 declare const files: typeof import('../src/shell/files')
 
@@ -40,16 +40,8 @@ async function writeChunks() {
   await fileAccess.closeFile(writer)
 }
 
-async function writeBlocks() {
-  const folder = await navigator.storage.getDirectory()
-  const stream = await (await folder.getFileHandle('plain', { create: true })).createWritable()
-  const block = new Uint8Array(2 ** 20)
-  for (let i = 0; i < 128; i++) await stream.write(block.fill(i))
-  await stream.close()
-}
-
-/** Runs a job in a page: how many seconds it takes, and by how many megabytes the browser grows. */
-async function measure(platform: keyof typeof platforms, job: () => Promise<void>) {
+/** How many seconds it takes in a page, and by how many megabytes the browser grows. */
+async function measure(platform: keyof typeof platforms) {
   // With a profile on the disk: a private window would keep its files in memory.
   const context = await chromium.launchPersistentContext('', {
     executablePath: findChromium(),
@@ -70,41 +62,38 @@ async function measure(platform: keyof typeof platforms, job: () => Promise<void
   const before = megabytes()
   let peak = before
   const watch = setInterval(() => (peak = Math.max(peak, megabytes())), 100)
-  const seconds = (await milliseconds(() => page.evaluate(job))) / 1000
+  const seconds = (await milliseconds(() => page.evaluate(writeChunks))) / 1000
   clearInterval(watch)
   await context.close()
   return { seconds, growth: peak - before }
 }
 
-const plain = 'a megabyte at a time, straight to a file'
+const inBrowser = once(() => measure('browser'))
 
-const writers = (Object.keys(platforms) as (keyof typeof platforms)[]).map((platform): Bench => ({
+const writer = (platform: string, written: () => ReturnType<typeof measure>): Bench => ({
   title: `128 MB in small chunks, ${platform} writer`,
   unit: 's',
   bar: 5,
-  run: async () => (await measure(platform, writeChunks)).seconds,
-  baseline: { title: plain, run: async () => (await measure('browser', writeBlocks)).seconds },
-}))
+  run: async () => (await written()).seconds,
+})
 
 const megabyte = Uint8Array.from({ length: 2 ** 20 }, (_, i) => i)
 
 export default [
-  ...writers,
+  writer('browser', inBrowser),
   {
-    title: 'memory that the browser writer takes for them',
+    title: 'memory that it takes for them',
     unit: 'MB',
     bar: 100,
-    run: async () => (await measure('browser', writeChunks)).growth,
-    baseline: { title: plain, run: async () => (await measure('browser', writeBlocks)).growth },
+    run: async () => (await inBrowser()).growth,
   },
+  writer('desktop', () => measure('desktop')),
+  writer('android', () => measure('android')),
+  writer('download', () => measure('download')),
   {
     title: '1 MiB to hex text',
     unit: 'ms',
     bar: 50,
     run: () => milliseconds(() => bytesToHex(megabyte)),
-    baseline: {
-      title: 'Node.js itself',
-      run: () => milliseconds(() => Buffer.from(megabyte).toString('hex')),
-    },
   },
 ] satisfies Bench[]

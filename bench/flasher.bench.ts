@@ -27,15 +27,6 @@ const parsing: Bench = {
     milliseconds(() => {
       if (parseHex(file)?.bytes_total !== size) throw new Error('The image is not whole.')
     }),
-  baseline: {
-    title: 'its letters summed one by one',
-    run: () =>
-      milliseconds(() => {
-        let sum = 0
-        for (let i = 0; i < file.length; i++) sum += file.charCodeAt(i)
-        if (sum === 0) throw new Error('The file is empty.')
-      }),
-  },
 }
 
 async function inPage(job: (size: number) => Promise<number>): Promise<number> {
@@ -82,15 +73,6 @@ const flashing: Bench = {
       if (outcome !== 'success') throw new Error(`The run has ${outcome}.`)
       return performance.now() - begin
     }),
-  baseline: {
-    title: 'as many empty transfers',
-    run: () =>
-      inPage(async (size) => {
-        const begin = performance.now()
-        for (let i = 0; i < (4 * size) / 2048; i++) await Promise.resolve(new Uint8Array(2048))
-        return performance.now() - begin
-      }),
-  },
 }
 
 const flashingOverUart: Bench = {
@@ -121,15 +103,6 @@ const flashingOverUart: Bench = {
       if (outcome !== 'success') throw new Error(`The run has ${outcome}.`)
       return performance.now() - begin
     }),
-  baseline: {
-    title: 'as many empty answers',
-    run: () =>
-      inPage(async () => {
-        const begin = performance.now()
-        for (let i = 0; i < 6000; i++) await Promise.resolve(new Uint8Array(256))
-        return performance.now() - begin
-      }),
-  },
 }
 
 /** Types the name of a board among 1,500. */
@@ -157,15 +130,6 @@ const boardMenu: Bench = {
   unit: 'ms',
   bar: 40,
   run: finding,
-  baseline: {
-    title: 'a bare input',
-    run: () =>
-      inBrowser(async (page) => {
-        await page.setContent('<input autofocus>')
-        await page.locator('input').focus()
-        return typing(page, 'board1', 'input')
-      }),
-  },
 }
 
 export default [parsing, flashing, flashingOverUart, boardMenu]

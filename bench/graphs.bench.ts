@@ -1,6 +1,6 @@
 import { bundle } from '../test/bundle'
 import { inBrowser } from './browser'
-import type { Bench } from './measure'
+import { type Bench, once } from './measure'
 
 type GraphsPage = typeof import('./graphs/page')
 declare const graphs: GraphsPage
@@ -16,17 +16,13 @@ async function measure() {
     return page.evaluate(async () => {
       graphs.open(16)
       return {
-        nothing: await graphs.clear(),
         second: await graphs.play(1),
         long: await graphs.play(100),
       }
     })
   })
 }
-type Figures = Awaited<ReturnType<typeof measure>>
-
-let figures: Promise<Figures> | undefined
-const measured = () => (figures ??= measure())
+const measured = once(measure)
 
 const bench = (
   title: string,
@@ -38,10 +34,6 @@ const bench = (
   unit: 'ms',
   bar,
   run: async () => (await measured())[window][figure],
-  baseline: {
-    title: 'clearing the canvas, until that is seen',
-    run: async () => (await measured()).nothing.picture,
-  },
 })
 
 const benches: Bench[] = [

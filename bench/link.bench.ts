@@ -38,27 +38,13 @@ async function receiveAll() {
   return performance.now() - start
 }
 
-function dispatchAll() {
-  const source = new EventTarget()
-  let bytes = 0
-  source.addEventListener('receive', (event) => {
-    bytes += (event as CustomEvent<Uint8Array>).detail.length
-  })
-  const start = performance.now()
-  for (let i = 0; i < 100_000; i++) {
-    source.dispatchEvent(new CustomEvent('receive', { detail: new Uint8Array(64) }))
-  }
-  if (bytes !== 6_400_000) throw new Error(`${bytes} bytes came.`)
-  return performance.now() - start
-}
-
-async function inPage(job: () => number | Promise<number>): Promise<number> {
+async function inPage(): Promise<number> {
   const browser = await chromium.launch({ executablePath: findChromium() })
   try {
     const page = await browser.newPage()
     await page.evaluate(plugInBoard)
     await page.addScriptTag({ content: await bundle('src/connection/serial.ts', 'link') })
-    return await page.evaluate(job)
+    return await page.evaluate(receiveAll)
   } finally {
     await browser.close()
   }
@@ -68,6 +54,5 @@ export default {
   title: '100,000 chunks of 64 bytes from the port to a listener',
   unit: 'ms',
   bar: 1000,
-  run: () => inPage(receiveAll),
-  baseline: { title: 'as many plain browser events', run: () => inPage(dispatchAll) },
+  run: inPage,
 } satisfies Bench

@@ -8,23 +8,7 @@ import { type Bench, milliseconds } from './measure'
 
 const megabyte = 2 ** 20
 
-const file = longLog(100)
-const log = new FlightLog(file)
-
-/** Adds up all numbers in a file as they are most often written: seven bits in each byte. */
-function addNumbers(): number {
-  let sum = 0
-  let number = 0
-  for (let at = 0; at < file.length;) {
-    const byte = file[at++] ?? 0
-    number = (number << 7) | (byte & 127)
-    if (byte < 128) {
-      sum += number
-      number = 0
-    }
-  }
-  return sum
-}
+const log = new FlightLog(longLog(100))
 
 setFlagsFromString('--expose-gc')
 const collectGarbage: () => void = runInNewContext('gc')
@@ -60,25 +44,6 @@ async function meanTime(times: number[]): Promise<number> {
 const startTimes = (count: number, step: number) =>
   Array.from({ length: count }, (_, i) => 100e6 + i * step)
 
-/** As many means as a smoothed second needs, over plain numbers. */
-function plainMeans(): Float64Array {
-  const numbers = Float64Array.from({ length: 10 * 2000 }, (_, i) => i % 977)
-  return numbers.map((_, i) => {
-    let sum = 0
-    for (let j = i - 10; j <= i + 10; j++) sum += numbers[j] ?? 0
-    return sum / 21
-  })
-}
-const meansBaseline = {
-  title: 'as many means of plain numbers',
-  run: () => milliseconds(plainMeans),
-}
-const readingBaseline = {
-  title: 'adding up its numbers',
-  run: async () => (await milliseconds(addNumbers)) / 1000,
-}
-const fileBaseline = { title: 'the file itself', run: () => file.length / megabyte }
-
 let indexing: Awaited<ReturnType<typeof measured>>
 let ranging: Awaited<ReturnType<typeof measured>>
 
@@ -91,35 +56,30 @@ const benches: Bench[] = [
       indexing = await measured(() => log.getLogError(0))
       return indexing.seconds
     },
-    baseline: readingBaseline,
   },
   {
     title: '100 MB log: most memory for listing it',
     unit: 'MB',
     bar: 100,
     run: () => indexing.megabytes,
-    baseline: fileBaseline,
   },
   {
     title: 'A smoothed second of the log, anywhere',
     unit: 'ms',
     bar: 20,
     run: () => meanTime(startTimes(50, 15e6)),
-    baseline: meansBaseline,
   },
   {
     title: 'The same while scrolling by 16 ms',
     unit: 'ms',
     bar: 2,
     run: () => meanTime(startTimes(1000, 16e3)),
-    baseline: meansBaseline,
   },
   {
     title: 'The same standing still',
     unit: 'ms',
     bar: 0.1,
     run: () => meanTime(startTimes(1000, 0)),
-    baseline: meansBaseline,
   },
   {
     title: '100 MB log: range of GPS_speed',
@@ -130,28 +90,24 @@ const benches: Bench[] = [
       ranging = await measured(() => log.getMinMaxForFieldDuringAllTime('GPS_speed'))
       return ranging.seconds
     },
-    baseline: readingBaseline,
   },
   {
     title: '100 MB log: most memory for that range',
     unit: 'MB',
     bar: 200,
     run: () => ranging.megabytes,
-    baseline: fileBaseline,
   },
   {
     title: 'The same range asked again',
     unit: 'ms',
     bar: 1,
     run: () => milliseconds(() => log.getMinMaxForFieldDuringAllTime('GPS_speed')),
-    baseline: meansBaseline,
   },
   {
     title: '100 MB log: its track on the map',
     unit: 'ms',
     bar: 250,
     run: () => milliseconds(() => findTrack(log)),
-    baseline: meansBaseline,
   },
 ]
 export default benches

@@ -1,13 +1,11 @@
-/**
- * One benchmark: what is measured, the most it may take, and a plain job of the same size measured
- * in the same run, so that a slow machine is not mistaken for slow code.
- */
+import { Worker } from 'node:worker_threads'
+
+/** One benchmark: what is measured, and the most it may take on a machine that does nothing else. */
 export interface Bench {
   title: string
   unit: string
   bar: number
   run: () => number | Promise<number>
-  baseline: { title: string; run: () => number | Promise<number> }
 }
 
 /** The milliseconds that a job takes. */
@@ -17,17 +15,49 @@ export async function milliseconds(job: () => unknown): Promise<number> {
   return performance.now() - start
 }
 
+export const median = (values: number[]) =>
+  values.toSorted((a, b) => a - b)[values.length >> 1] ?? NaN
+
+/** The median of the milliseconds that a short job takes. */
+export async function medianTime(job: () => unknown): Promise<number> {
+  const times: number[] = []
+  for (let i = 0; i < 15; i++) times.push(await milliseconds(job))
+  return median(times)
+}
+
+/** Measures once for several figures. */
+export function once<T>(measure: () => Promise<T>) {
+  let result: Promise<T> | undefined
+  return () => (result ??= measure())
+}
+
+const computing = `
+  for (let i = 0; i < 4; i++) Float64Array.from({ length: 1e6 }, (_, i) => Math.sin(i)).sort()`
+/** The milliseconds that it took where the bars were set. */
+const computingTime = 700
+
+/**
+ * How many times as long as there everything takes right now: on a slower machine, or a busy one. Four
+ * threads compute at once, since a browser and its board keep about so many busy: a single one still
+ * finds a free core where they have to wait.
+ */
+export async function slowness(): Promise<number> {
+  const compute = () =>
+    new Promise((done) => new Worker(computing, { eval: true }).on('exit', done))
+  const time = await milliseconds(() => Promise.all([0, 1, 2, 3].map(compute)))
+  return Math.max(1, time / computingTime)
+}
+
+const timeUnits = ['s', 'ms', 'µs']
+
 const shown = (value: number) =>
   value.toLocaleString('en', { maximumFractionDigits: value < 10 ? 2 : 0 })
 
-/** Measures and prints one benchmark; gives whether it kept its bar. */
-export async function report(bench: Bench): Promise<boolean> {
-  const baseline = await bench.baseline.run()
-  const figure = await bench.run()
-  const kept = figure <= bench.bar
-  console.log(
-    `${kept ? 'ok  ' : 'OVER'} ${bench.title}: ${shown(figure)} ${bench.unit}` +
-      ` (bar ${shown(bench.bar)}; ${bench.baseline.title}: ${shown(baseline)})`,
-  )
+/** Measures and prints one benchmark; gives whether it kept its bar, of which slowness moves those of time. */
+export async function report({ title, unit, bar, run }: Bench, slowness: number): Promise<boolean> {
+  const figure = await run()
+  const limit = timeUnits.includes(unit) ? bar * slowness : bar
+  const kept = figure <= limit
+  console.log(`${kept ? 'ok  ' : 'OVER'} ${title}: ${shown(figure)} ${unit} (bar ${shown(limit)})`)
   return kept
 }

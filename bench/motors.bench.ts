@@ -1,33 +1,19 @@
 import type { Page } from '@playwright/test'
-import { startBoard } from '../test/board/startBoard'
-import { inBrowser } from './browser'
-import type { Bench } from './measure'
+import { type Board, inTab } from './browser'
+import { type Bench, once } from './measure'
 
-type Board = Awaited<ReturnType<typeof startBoard>>
 const setMotor = 214
 
 /** Runs a job in the motors tab, with the noise graph at its fastest and telemetry on. */
-const whileTesting = (job: (page: Page, board: Board) => Promise<number>) => () =>
-  inBrowser(async (page, address) => {
-    const board = await startBoard()
-    const settings = {
-      rememberLastTab: true,
-      lastTab: 'tab_motors',
-      motors_tab_gyro_settings: { rate: 10, scale: 2000 },
-    }
-    try {
-      await page.addInitScript((stored) => {
-        for (const [key, value] of Object.entries(stored)) {
-          localStorage.setItem(key, JSON.stringify(value))
-        }
-      }, settings)
-      await page.goto(`${address}?connect=${board.url}`)
+const whileTesting = <T>(job: (page: Page, board: Board) => Promise<T>) =>
+  inTab(
+    'motors',
+    async (page, board) => {
       await page.getByRole('switch', { name: 'enable the motor test' }).waitFor()
-      return await job(page, board)
-    } finally {
-      await board.close()
-    }
-  })
+      return job(page, board)
+    },
+    { settings: { motors_tab_gyro_settings: { rate: 10, scale: 2000 } } },
+  )
 
 const now = () => performance.timeOrigin + performance.now()
 const nextOrder = (board: Board, isStop: boolean) =>
@@ -86,34 +72,23 @@ async function slide(page: Page, board: Board) {
   return low + 256 * high === shown && shown > 1000 ? orders.length : Infinity
 }
 
-const baseline = {
-  title: 'a frame there and back',
-  run: whileTesting((page) =>
-    page.evaluate(async () => {
-      const { MSP } = globalThis as unknown as { MSP: { promise(code: number): Promise<unknown> } }
-      const start = performance.now()
-      for (let i = 0; i < 100; i++) await MSP.promise(1)
-      return (performance.now() - start) / 100
-    }),
-  ),
-}
-
-const stopBenches = (['key', 'button'] as const).flatMap((stop): Bench[] => [
-  {
-    title: `from a stop by ${stop} to the board, 99 of 100`,
-    unit: 'ms',
-    bar: 30,
-    run: whileTesting(async (page, board) => (await stops(page, board, stop))[98] ?? Infinity),
-    baseline,
-  },
-  {
-    title: `from a stop by ${stop} to the board, all of 100`,
-    unit: 'ms',
-    bar: 100,
-    run: whileTesting(async (page, board) => (await stops(page, board, stop))[99] ?? Infinity),
-    baseline,
-  },
-])
+const stopBenches = (['key', 'button'] as const).flatMap((stop): Bench[] => {
+  const times = once(whileTesting((page, board) => stops(page, board, stop)))
+  return [
+    {
+      title: `from a stop by ${stop} to the board, 99 of 100`,
+      unit: 'ms',
+      bar: 30,
+      run: async () => (await times())[98] ?? Infinity,
+    },
+    {
+      title: `from a stop by ${stop} to the board, all of 100`,
+      unit: 'ms',
+      bar: 100,
+      run: async () => (await times())[99] ?? Infinity,
+    },
+  ]
+})
 
 export default [
   ...stopBenches,
@@ -122,6 +97,5 @@ export default [
     unit: 'orders',
     bar: 100,
     run: whileTesting(slide),
-    baseline,
   },
 ] satisfies Bench[]

@@ -4,8 +4,7 @@ import { watchEffect } from 'vue'
 import { MspCode } from '../src/msp/protocol/codes'
 import { MspDataView } from '../src/msp/protocol/dataView'
 import { useFlightControllerStore } from '../src/msp/board/flightController'
-import { milliseconds } from './measure'
-import type { Bench } from './measure'
+import { type Bench, medianTime, milliseconds } from './measure'
 
 // Replies may write into the status log, which needs a page as soon as it loads.
 const { window } = new JSDOM()
@@ -66,28 +65,16 @@ const benches: Bench[] = [
       watchEffect(() => JSON.stringify(board.$state))
       return milliseconds(() => forEachFrame(100_000, receive))
     },
-    baseline: {
-      title: 'their bytes into a plain list',
-      run: () =>
-        milliseconds(() => {
-          const bytes: number[] = []
-          forEachFrame(100_000, (_, payload) => payload.forEach((byte, i) => (bytes[i] = byte)))
-        }),
-    },
   },
   {
     title: 'a strip of 256 lights',
     unit: 'ms',
     bar: 3,
-    run() {
+    async run() {
       const board = connectedBoard()
-      const time = milliseconds(() => receive(MspCode.MSP_LED_STRIP_CONFIG, lights))
+      const time = await medianTime(() => receive(MspCode.MSP_LED_STRIP_CONFIG, lights))
       if (board.ledStrip.length !== 256) throw new Error(`${board.ledStrip.length} lights came in.`)
       return time
-    },
-    baseline: {
-      title: 'its bytes into a plain list',
-      run: () => milliseconds(() => [...lights]),
     },
   },
   {
@@ -96,14 +83,7 @@ const benches: Bench[] = [
     bar: 2,
     run() {
       const board = connectedBoard()
-      return milliseconds(() => board.resetState())
-    },
-    baseline: {
-      title: 'a plain copy of what it knows',
-      run() {
-        const text = JSON.stringify(connectedBoard().$state)
-        return milliseconds(() => JSON.parse(text))
-      },
+      return medianTime(() => board.resetState())
     },
   },
 ]

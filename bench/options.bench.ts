@@ -4,8 +4,7 @@ import { settingsSearchIndex } from '@/options/settingsSearchIndex'
 import texts from '../public/locales/en/messages.json'
 import { storeOf } from '../test/storeOf'
 import { inBrowser, typing } from './browser'
-import { milliseconds } from './measure'
-import type { Bench } from './measure'
+import { type Bench, medianTime } from './measure'
 
 const entries = settingsSearchIndex.map((entry) => ({
   ...entry,
@@ -16,14 +15,12 @@ const entries = settingsSearchIndex.map((entry) => ({
 // What a board with everything fitted adds.
 const candidates = [...entries, ...entries.slice(0, 34)]
 
-/** Each letter of some searches that find a lot, the median of 21 times; gives the slowest. */
+/** Each letter of some searches that find a lot, several times; gives the slowest. */
 async function slowest(search: (query: string) => unknown): Promise<number> {
   const words = ['motor', 'gps', 'e', 'serial port']
   const medians: number[] = []
   for (const query of words.flatMap((word) => [...word].map((_, i) => word.slice(0, i + 1)))) {
-    const times: number[] = []
-    for (let i = 0; i < 21; i++) times.push(await milliseconds(() => search(query)))
-    medians.push(times.sort((a, b) => a - b)[10] ?? 0)
+    medians.push(await medianTime(() => search(query)))
   }
   return Math.max(...medians)
 }
@@ -52,10 +49,6 @@ const benches: Bench[] = [
     unit: 'ms',
     bar: 2,
     run: () => slowest((query) => rankSearchEntries(candidates, query)),
-    baseline: {
-      title: 'one pass over their labels',
-      run: () => slowest((query) => candidates.filter(({ label }) => label.includes(query))),
-    },
   },
   {
     title: 'from a letter typed to the painted results, the slowest',
@@ -66,15 +59,6 @@ const benches: Bench[] = [
         await openSearch(page, address)
         return typing(page, 'serial', '[role=dialog] li')
       }),
-    baseline: {
-      title: 'a bare input',
-      run: () =>
-        inBrowser(async (page) => {
-          await page.setContent('<input autofocus>')
-          await page.locator('input').focus()
-          return typing(page, 'serial', 'input')
-        }),
-    },
   },
 ]
 export default benches

@@ -7,17 +7,11 @@ const days = 50
 const light = () => {
   for (let i = 0; i < days; i++) computeFlightWindow(i, 13.4, '2026-06-21', 'Europe/Berlin')
 }
-const sines = () => {
-  let sum = 0
-  for (let i = 0; i < 100_000; i++) sum += Math.sin(i)
-  return sum
-}
 
 const bench: Bench = {
   title: 'The light of a day',
   unit: 'ms',
   bar: 10,
   run: async () => (await milliseconds(light)) / days,
-  baseline: { title: 'a hundred thousand sines, in ms', run: () => milliseconds(sines) },
 }
 export default bench

@@ -29,19 +29,6 @@ const decoder: Bench = {
     if (heard !== frames * 4103) throw new Error(`${heard} bytes came through.`)
     return time
   },
-  baseline: {
-    title: 'their bytes copied and summed one by one',
-    run: () =>
-      milliseconds(() => {
-        let sum = 0
-        for (let i = 0; i < frames; i++) {
-          const copy = new Uint8Array(frame.length)
-          let at = 0
-          for (const byte of frame) sum ^= copy[at++] = byte
-        }
-        return sum
-      }),
-  },
 }
 
 /** Most bytes of a flight log are small. */
@@ -70,18 +57,6 @@ const huffman: Bench = {
     })
     if (last.join() !== block.join()) throw new Error('The block came out changed.')
     return time
-  },
-  baseline: {
-    title: 'their bits read one by one',
-    run: () =>
-      milliseconds(() => {
-        let ones = 0
-        for (let i = 0; i < 256; i++) {
-          for (const byte of compressed)
-            for (let bit = 7; bit >= 0; bit--) ones += (byte >> bit) & 1
-        }
-        return ones
-      }),
   },
 }
 

@@ -1,25 +1,15 @@
 import type { Page } from '@playwright/test'
-import { startBoard } from '../test/board/startBoard'
 import { storeOf } from '../test/storeOf'
-import { heap, inBrowser } from './browser'
+import { heap, inTab } from './browser'
 import type { Bench } from './measure'
 
 const redraws = 1000
 
-/** Runs a job in the rates of a board, without the model, which no graphics chip draws here. */
-const inRates = (job: (page: Page) => Promise<number>) => () =>
-  inBrowser(async (page, address) => {
-    const board = await startBoard()
-    try {
-      await page.route('**/*.gltf', (route) => route.abort())
-      await page.goto(`${address}?connect=${board.url}`)
-      await page.getByRole('button', { name: 'PID Tuning', exact: true }).click()
-      await page.getByRole('tab', { name: 'Rates', exact: true }).click()
-      await page.locator('.tab-pid_tuning canvas').first().waitFor()
-      return await job(page)
-    } finally {
-      await board.close()
-    }
+const inRates = (job: (page: Page) => Promise<number>) =>
+  inTab('pid_tuning', async (page) => {
+    await page.getByRole('tab', { name: 'Rates', exact: true }).click()
+    await page.locator('.tab-pid_tuning canvas').first().waitFor()
+    return job(page)
   })
 
 /**
@@ -51,40 +41,17 @@ async function heapGrowth(page: Page): Promise<number> {
   return (await heap(page)) - before
 }
 
-/** Paints nothing but three bent lines as wide and as long as the curves. */
-const bareLines = (page: Page) =>
-  page.evaluate((redraws) => {
-    const canvas = document.createElement('canvas')
-    const context = canvas.getContext('2d')
-    const start = performance.now()
-    for (let i = 0; i < redraws; i++) {
-      canvas.width = canvas.height = 1000
-      if (context) context.lineWidth = 3.7
-      for (const line of [0, 1, 2]) {
-        context?.beginPath()
-        for (let x = -500; x <= 500; x += 3.7) {
-          context?.lineTo(x + 500, 500 - 400 * (x / 500) ** 3 + 4 * line)
-        }
-        context?.stroke()
-      }
-      context?.getImageData(0, 0, 1, 1)
-    }
-    return (performance.now() - start) / redraws
-  }, redraws)
-
 export default [
   {
     title: `rates, one of ${redraws} redraws of the curves, the sticks and the throttle`,
     unit: 'ms',
     bar: 2,
     run: inRates(redraw),
-    baseline: { title: 'three bare lines', run: () => inBrowser(bareLines) },
   },
   {
     title: `heap growth over ${redraws} redraws of the rates`,
     unit: 'MB',
     bar: 0.5,
     run: inRates(heapGrowth),
-    baseline: { title: 'nothing', run: () => 0 },
   },
 ] satisfies Bench[]

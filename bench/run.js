@@ -1,5 +1,6 @@
 // Runs the benchmarks of this folder, or those whose file name contains the given word.
 import { readdirSync } from 'node:fs'
+import { setTimeout } from 'node:timers/promises'
 import { createServer } from 'vite'
 
 const word = process.argv[2] ?? ''
@@ -16,13 +17,21 @@ const server = await createServer({
   appType: 'custom',
   logLevel: 'error',
 })
+const { report, slowness } = await server.ssrLoadModule('/bench/measure.ts')
+
+async function giveUp() {
+  await setTimeout(120_000)
+  throw new Error('It does not end.')
+}
+
 let missed = 0
 for (const file of files) {
+  const factor = await slowness()
+  console.log(`\n${file}, with the bars of time × ${factor.toFixed(2)}`)
   const { default: benches } = await server.ssrLoadModule(`/bench/${file}`)
-  const { report } = await server.ssrLoadModule('/bench/measure.ts')
   for (const bench of [benches].flat()) {
     try {
-      if (!(await report(bench))) missed++
+      if (!(await Promise.race([report(bench, factor), giveUp()]))) missed++
     } catch (error) {
       missed++
       console.error(`FAIL ${bench.title}:`, error)

@@ -1,14 +1,12 @@
-import type { Page } from '@playwright/test'
 import {
   runFullMagCalibration,
   type MagSample,
 } from '@/components/tabs/sensors/magnetometer/calibration'
 import { eulerToMatrix } from '@/components/tabs/sensors/magnetometer/matrix'
 import { magneticField } from '../test/board/motion'
-import { startBoard } from '../test/board/startBoard'
 import { randomSeries } from '../test/logs/generator'
-import { busyShare, inBrowser } from './browser'
-import { type Bench, milliseconds } from './measure'
+import { inTab, watch } from './browser'
+import { type Bench, milliseconds, once } from './measure'
 
 const inclination = 62
 const compass = {
@@ -44,54 +42,33 @@ function compute(samples: MagSample[]) {
   if (!result.ok) throw new Error(result.error)
 }
 
-/** What it has to evaluate at most, as cheaply as that can be. */
-const angles = () => {
-  let sum = 0
-  for (let i = 0; i < 7_600_000; i++) sum += Math.acos(((i % 2000) - 1000) / 1000)
-  if (Number.isNaN(sum)) throw new Error('unreachable')
-}
-const baseline = { title: '7.6 million angles, in ms', run: () => milliseconds(angles) }
+const graphs = ['gyro', 'accel', 'mag', 'altitude', 'sonar', 'pitot', 'debug']
 
-const seconds = Number(process.env.SENSORS_SECONDS ?? 60)
-
-/** Runs a job while all graphs draw what is read every ten milliseconds. */
-const withGraphs = (job: (page: Page) => Promise<number>) => () =>
-  inBrowser(async (page, address) => {
-    const board = await startBoard({ compass, gps: true })
-    try {
-      const status = board.settings.read(150)
-      status[4] = 0xff // all sensors
-      const rates = ['gyro', 'accel', 'mag', 'altitude', 'sonar', 'pitot', 'debug']
-      const choices = {
-        checkboxes: rates.map(() => true),
-        rates: Object.fromEntries(rates.map((kind) => [kind, 10])),
-      }
-      await page.addInitScript((stored) => {
-        localStorage.setItem('sensors_tab', JSON.stringify(stored))
-      }, choices)
-      // The model takes its time where no graphics chip draws it.
-      await page.route('**/*.gltf', (route) => route.abort())
-      await page.goto(`${address}?connect=${board.url}`)
-      await page.getByRole('button', { name: 'Sensors', exact: true }).click()
+/** All graphs draw what is read every ten milliseconds. */
+const watched = once(
+  inTab(
+    'sensors',
+    async (page) => {
       await page.getByRole('button', { name: 'Show Live Sensor Data' }).click()
       await page.locator('.tab-sensors canvas').nth(14).waitFor()
       await page.waitForTimeout(4000)
-      return await job(page)
-    } finally {
-      await board.close()
-    }
-  })
-
-/** The longest time in milliseconds for which the page did not react; 50 if it never took so long. */
-const longestTask = (page: Page) =>
-  page.evaluate(async (seconds) => {
-    const tasks: number[] = [50]
-    new PerformanceObserver((list) =>
-      tasks.push(...list.getEntries().map(({ duration }) => duration)),
-    ).observe({ type: 'longtask' })
-    await new Promise((done) => setTimeout(done, seconds * 1000))
-    return Math.max(...tasks)
-  }, seconds)
+      return watch(page)
+    },
+    {
+      options: { compass, gps: true },
+      prepare(board) {
+        const status = board.settings.read(150)
+        status[4] = 0xff // all sensors
+      },
+      settings: {
+        sensors_tab: {
+          checkboxes: graphs.map(() => true),
+          rates: Object.fromEntries(graphs.map((kind) => [kind, 10])),
+        },
+      },
+    },
+  ),
+)
 
 const benches: Bench[] = [
   ...[300, 3000].map((count) => {
@@ -101,22 +78,19 @@ const benches: Bench[] = [
       unit: 'ms',
       bar: 400,
       run: () => milliseconds(() => compute(samples)),
-      baseline,
     }
   }),
   {
     title: 'All live graphs at 10 ms keep the page busy',
     unit: '%',
     bar: 50,
-    run: withGraphs((page) => busyShare(page, seconds)),
-    baseline,
+    run: async () => (await watched()).busy,
   },
   {
     title: 'Longest task beside them',
     unit: 'ms',
     bar: 50,
-    run: withGraphs(longestTask),
-    baseline,
+    run: async () => (await watched()).longest,
   },
 ]
 export default benches

@@ -2,9 +2,9 @@ import { gzipSync } from 'node:zlib'
 import type { Page } from '@playwright/test'
 import { storeOf } from '../test/storeOf'
 import { inBrowser } from './browser'
-import type { Bench } from './measure'
+import { type Bench, once } from './measure'
 
-async function addLines(page: Page, lines: number) {
+async function addLines(page: Page) {
   await (await storeOf(page, 'navigation')).evaluate((store) => (store.logPanelOpen = true))
   const store = await storeOf(page, 'log')
   return store.evaluate(async (log, count) => {
@@ -25,11 +25,11 @@ async function addLines(page: Page, lines: number) {
     const rows = document.querySelectorAll('.log-view__line').length
     if (rows !== 1000) throw new Error(`${rows} rows are left.`)
     return { total: performance.now() - start, longest }
-  }, lines)
+  }, 10_000)
 }
 
 /** Switches between two tabs and gives the median time and the growth of the heap. */
-const switchTabs = (page: Page, switches: number) =>
+const switchTabs = (page: Page) =>
   page.evaluate(async (count) => {
     const open = async (name: string, sign: string) => {
       const start = performance.now()
@@ -59,41 +59,38 @@ const switchTabs = (page: Page, switches: number) =>
     const grown = (heap() - before) / 1e6
     times.sort((a, b) => a - b)
     return { median: times[count / 2] ?? 0, grown }
-  }, switches)
+  }, 200)
 
-const coldStart = (path: string, sign: string) => () =>
+const coldStart = () =>
   inBrowser(async (page, address) => {
     const start = performance.now()
-    await page.goto(address + path)
-    await page.locator(sign).first().waitFor()
+    await page.goto(address)
+    await page.locator('.tab-landing h1').waitFor()
     return performance.now() - start
   })
 
-const frameOfNothing = {
-  title: 'one empty frame',
-  run: () =>
-    inBrowser((page) =>
-      page.evaluate(async () => {
-        await new Promise(requestAnimationFrame)
-        const start = performance.now()
-        await new Promise(requestAnimationFrame)
-        return performance.now() - start
-      }),
-    ),
-}
+const inLandingTab = <T>(job: (page: Page) => Promise<T>) =>
+  once(() =>
+    inBrowser(async (page, address) => {
+      await page.goto(address)
+      await page.locator('.tab-landing').waitFor()
+      return job(page)
+    }),
+  )
+const logged = inLandingTab(addLines)
+const switched = inLandingTab(switchTabs)
 
 const benches: Bench[] = [
   {
     title: 'cold start to the welcome page',
     unit: 'ms',
     bar: 1500,
-    run: coldStart('', '.tab-landing h1'),
-    baseline: { title: 'the logo alone', run: coldStart('images/logo.svg', 'svg') },
+    run: coldStart,
   },
   {
     title: 'first download, compressed',
     unit: 'kB',
-    bar: 1000,
+    bar: 600,
     run: () =>
       inBrowser(async (page, address) => {
         const bodies: Promise<Buffer>[] = []
@@ -103,55 +100,30 @@ const benches: Bench[] = [
         const sizes = (await Promise.all(bodies)).map((body) => gzipSync(body).length)
         return sizes.reduce((sum, size) => sum + size, 0) / 1000
       }),
-    baseline: { title: 'the page without its files', run: () => 1 },
   },
   {
     title: '10,000 log lines with the panel open',
     unit: 'ms',
     bar: 2000,
-    run: () =>
-      inBrowser(async (page, address) => {
-        await page.goto(address)
-        await page.locator('.tab-landing').waitFor()
-        return (await addLines(page, 10_000)).total
-      }),
-    baseline: frameOfNothing,
+    run: async () => (await logged()).total,
   },
   {
     title: 'the longest frame among them',
     unit: 'ms',
     bar: 100,
-    run: () =>
-      inBrowser(async (page, address) => {
-        await page.goto(address)
-        await page.locator('.tab-landing').waitFor()
-        return (await addLines(page, 10_000)).longest
-      }),
-    baseline: frameOfNothing,
+    run: async () => (await logged()).longest,
   },
   {
     title: 'tab switch, median of 200',
     unit: 'ms',
     bar: 50,
-    run: () =>
-      inBrowser(async (page, address) => {
-        await page.goto(address)
-        await page.locator('.tab-landing').waitFor()
-        return (await switchTabs(page, 200)).median
-      }),
-    baseline: frameOfNothing,
+    run: async () => (await switched()).median,
   },
   {
     title: 'heap growth over 200 tab switches',
     unit: 'MB',
     bar: 5,
-    run: () =>
-      inBrowser(async (page, address) => {
-        await page.goto(address)
-        await page.locator('.tab-landing').waitFor()
-        return (await switchTabs(page, 200)).grown
-      }),
-    baseline: { title: 'nothing', run: () => 0 },
+    run: async () => (await switched()).grown,
   },
 ]
 export default benches

@@ -2,7 +2,6 @@ import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { ExpoLookupCurve } from '@/logviewer/graphs/expoLookupCurve'
 import { FlightLog } from '@/logviewer/model/flightLog'
-import { Fft } from '@/logviewer/spectrum/fft'
 import { spectrumTypes } from '@/logviewer/spectrum/spectrumData'
 import { SpectrumDataLoader } from '@/logviewer/spectrum/spectrumDataLoader'
 import { longLog } from '../test/logs/longLog'
@@ -35,12 +34,6 @@ const used = () => {
   const { heapUsed, external } = process.memoryUsage()
   return (heapUsed + external) / 2 ** 20
 }
-const transform = () => {
-  const [input, output] = [new Float64Array(2 ** 20), new Float64Array(2 ** 21)]
-  return milliseconds(() => new Fft(2 ** 20).simple(output, input, 'real'))
-}
-const baseline = { title: 'one transform of a million values, in ms', run: transform }
-
 const before = used()
 const benches: Bench[] = [
   {
@@ -48,35 +41,30 @@ const benches: Bench[] = [
     unit: 'ms',
     bar: 2500,
     run: () => milliseconds(() => analyse(0, spectrumTypes.FREQUENCY)),
-    baseline,
   },
   {
     title: 'Memory that it keeps',
     unit: 'MB',
     bar: 200,
     run: () => used() - before,
-    baseline,
   },
   {
     title: 'Spectrum of another pen',
     unit: 'ms',
     bar: 500,
     run: () => milliseconds(() => analyse(4, spectrumTypes.FREQUENCY)),
-    baseline,
   },
   {
     title: 'Heat map against throttle',
     unit: 'ms',
     bar: 700,
     run: () => milliseconds(() => analyse(4, spectrumTypes.FREQ_VS_THROTTLE)),
-    baseline,
   },
   {
     title: 'Density map against throttle',
     unit: 'ms',
     bar: 700,
     run: () => milliseconds(() => analyse(4, spectrumTypes.PSD_VS_THROTTLE)),
-    baseline,
   },
 ]
 export default benches

@@ -5,7 +5,7 @@ import type { Page } from '@playwright/test'
 import { longLog } from '../test/logs/longLog'
 import { storeOf } from '../test/storeOf'
 import { inBrowser } from './browser'
-import type { Bench } from './measure'
+import { type Bench, once } from './measure'
 
 const folder = mkdtempSync(join(tmpdir(), 'viewer-bench-'))
 process.on('exit', () => rmSync(folder, { recursive: true }))
@@ -152,19 +152,12 @@ const flight3D = (megabytes: number) =>
     return { seconds, longest: await longestHold(page) }
   })
 
-/** Measures once for several figures. */
-function once<T>(measure: () => Promise<T>) {
-  let result: Promise<T> | undefined
-  return () => (result ??= measure())
-}
 const small = once(() => opening(16))
 const large = once(() => opening(100))
 const many = once(() => opening(51, 20))
 const played = once(playing)
-const tiny = once(() => opening(1))
 const shortFlight = once(() => flight3D(16))
 const longFlight = once(() => flight3D(100))
-const tinyFlight = once(() => flight3D(1))
 
 const benches: Bench[] = [
   {
@@ -172,14 +165,12 @@ const benches: Bench[] = [
     unit: 's',
     bar: 1.5,
     run: async () => (await small()).seconds,
-    baseline: { title: 'of 1 MB', run: async () => (await tiny()).seconds },
   },
   {
     title: 'From a file of 100 MB to its graphs',
     unit: 's',
     bar: 2.5,
     run: async () => (await large()).seconds,
-    baseline: { title: 'of 1 MB', run: async () => (await tiny()).seconds },
   },
   {
     title: 'most memory for that',
@@ -214,42 +205,36 @@ const benches: Bench[] = [
     unit: 'MB',
     bar: 600,
     run: async () => (await large()).heap,
-    baseline: { title: 'with 1 MB', run: async () => (await tiny()).heap },
   },
   {
     title: 'Script of one picture while a log plays, everything shown: median',
     unit: 'ms',
     bar: 8,
     run: async () => (await played()).median,
-    baseline: { title: 'nothing', run: () => 0 },
   },
   {
     title: 'and the longest',
     unit: 'ms',
     bar: 50,
     run: async () => (await played()).longest,
-    baseline: { title: 'nothing', run: () => 0 },
   },
   {
     title: 'A flight of 16 MB in 3D',
     unit: 's',
     bar: 2,
     run: async () => (await shortFlight()).seconds,
-    baseline: { title: 'of 1 MB', run: async () => (await tinyFlight()).seconds },
   },
   {
     title: 'A flight of 100 MB in 3D',
     unit: 's',
     bar: 8,
     run: async () => (await longFlight()).seconds,
-    baseline: { title: 'of 1 MB', run: async () => (await tinyFlight()).seconds },
   },
   {
     title: 'and how long the page did not answer meanwhile',
     unit: 'ms',
     bar: 250,
     run: async () => Math.max((await shortFlight()).longest, (await longFlight()).longest),
-    baseline: { title: 'with 1 MB', run: async () => (await tinyFlight()).longest },
   },
 ]
 export default benches

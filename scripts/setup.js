@@ -2,7 +2,6 @@
 // they are missing or differ from package-lock.json and, with --browser, finds Chromium.
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
-import { findChromium } from './chromium.js'
 
 const root = new URL('..', import.meta.url)
 
@@ -27,10 +26,12 @@ const stop = (reason) => {
   process.exit(1)
 }
 
-// Vite names them so.
+// ESLint names them so.
 const [major = 0, minor = 0] = process.versions.node.split('.').map(Number)
-const isSupported = major === 20 ? minor >= 19 : major === 22 ? minor >= 12 : major > 22
-if (!isSupported) stop(`Node.js 20.19, 22.12 or newer is needed; this is ${process.version}.`)
+const isSupported = major === 20 ? minor >= 19 : major === 22 ? minor >= 13 : major >= 24
+if (!isSupported) {
+  stop(`Node.js 20.19, 22.13, 24 or newer is needed; this is ${process.version}.`)
+}
 
 // npm keeps its own list of what it has installed.
 const installed = lockedPackages('node_modules/.package-lock.json')
@@ -44,10 +45,16 @@ if (stale && !run('npm', install)) {
   stop('The packages could not be installed; npm says why above.')
 }
 
-if (process.argv.includes('--browser') && !findChromium()) {
+if (process.argv.includes('--browser')) {
+  // It asks a package, which is here only now.
+  const { findChromium } = await import('./chromium.js')
   const debianRoot = existsSync('/etc/debian_version') && process.getuid?.() === 0
   const got =
-    debianRoot && run('apt-get', ['update', '-q']) && run('apt-get', ['install', '-qy', 'chromium'])
+    findChromium() ||
+    (debianRoot &&
+      run('apt-get', ['update', '-q']) &&
+      run('apt-get', ['install', '-qy', 'chromium'])) ||
+    run('npx', ['playwright', 'install', 'chromium'])
   if (!got) {
     stop('The journeys need Chromium: install it, or set CHROMIUM to the path of its program.')
   }

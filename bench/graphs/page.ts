@@ -69,6 +69,3 @@ export function play(seconds: number) {
   const start = 3e6 + (seconds / 2) * 1e6
   return measure((round) => grapher.render(start + round * 16_000))
 }
-
-export const clear = () =>
-  measure(() => canvas.getContext('2d')?.clearRect(0, 0, canvas.width, canvas.height))

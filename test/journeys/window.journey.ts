@@ -1,3 +1,4 @@
+import { gzipSync } from 'node:zlib'
 import { expect, openTab, startApp, test } from './boards'
 
 test.describe('a tab whose file comes slowly, or not at all', () => {
@@ -96,4 +97,13 @@ test.describe('on a phone', () => {
     await page.getByRole('menuitem', { name: 'Log' }).tap()
     await expect(page.getByRole('region', { name: 'Log' })).toBeVisible()
   })
+})
+
+test('a first visit waits for little: 330 kB of scripts and styles', async ({ request }) => {
+  const read = async (file: string) => (await request.get(file)).body()
+  const page = String(await read(''))
+  const files = page.match(/[^"]+\.(js|css)(?=")/g) ?? []
+  expect(files).not.toHaveLength(0)
+  const sizes = await Promise.all(files.map(async (file) => gzipSync(await read(file)).length))
+  expect(sizes.reduce((sum, size) => sum + size)).toBeLessThan(330_000)
 })

@@ -10,7 +10,9 @@ vi.stubGlobal('fetch', async (address: string) => {
   if (address.includes('/fr/')) throw new TypeError('Failed to fetch')
   const wait = Object.entries(slow).find(([code]) => address.includes(`/${code}/`))?.[1]
   await new Promise((done) => setTimeout(done, wait))
-  return new Response('{}')
+  return new Response(
+    JSON.stringify({ close: { message: `close in ${address.split('/').at(-2)}` } }),
+  )
 })
 
 it('keeps to the language chosen last, whichever file arrives last', async () => {
@@ -29,4 +31,18 @@ it('keeps the old language when the new one cannot be had, and says so', async (
   expect(getConfig('userLanguageSelect')).toEqual({ userLanguageSelect: 'es' })
   const logged = useLogStore().entries.map(({ message }) => message)
   expect(logged).toEqual(['language_changed', 'language_not_loaded'])
+})
+
+it('tells the controls their texts, as one record for as long as the language stays', async () => {
+  i18n.follow(i18n.translations)
+  await i18n.changeLanguage('de')
+  const german = i18n.getUiLocale()
+  expect(german).toMatchObject({ code: 'de', messages: { modal: { close: 'close in de' } } })
+  expect(i18n.getUiLocale()).toBe(german)
+  await i18n.changeLanguage('es')
+  expect(i18n.getUiLocale().messages.modal.close).toBe('close in es')
+  expect(['he-IL', 'tlh'].map((code) => i18n.getUiLocale(code))).toMatchObject([
+    { code: 'he', dir: 'rtl' },
+    { code: 'en', dir: 'ltr' },
+  ])
 })

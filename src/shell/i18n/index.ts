@@ -1,9 +1,11 @@
-import { shallowRef, triggerRef } from 'vue'
+import type { Locale, Messages } from '@nuxt/ui'
+import { en } from '@nuxt/ui/locale'
+import { computed, shallowRef, triggerRef } from 'vue'
 import { appUrl } from '../platform'
 import { sanitize } from '../safeHtml'
 import { getConfig, setConfig } from '../settings'
 import { writeAppLog } from '../log/store'
-import { fallbackLanguages, findLanguage, languageCodes, languages } from './languages'
+import { fallbackLanguages, findLanguage, languageCodes } from './languages'
 import type { LanguageCode } from './languages'
 import type { TextKey, TextKeyWith, ValuesOf } from './texts'
 import { escapeValue, Translator } from './translator'
@@ -36,6 +38,34 @@ function getSystemLocale(): LanguageCode {
 }
 
 const resolve = (choice: LanguageChoice) => (choice === 'DEFAULT' ? getSystemLocale() : choice)
+
+/** The UI kit's records of all languages, with those of its texts that can show here. */
+const uiLocales = computed(() => {
+  const close = { close: t('close') }
+  const messages = {
+    ...en.messages,
+    alert: close,
+    modal: close,
+    slideover: close,
+    selectMenu: {
+      create: t('listUse', '{label}'),
+      noData: t('listNothingFound'),
+      noMatch: t('listNothingFound'),
+      search: t('search'),
+    },
+    slider: { ...en.messages.slider, min: t('sliderMinimum'), max: t('sliderMaximum') },
+  }
+  const locale = (code: LanguageCode): Locale<Messages> => ({
+    name: t(`language_${code}`),
+    code,
+    dir: code === 'ar' || code === 'he' ? 'rtl' : 'ltr',
+    messages,
+  })
+  return Object.fromEntries(languageCodes.map((code) => [code, locale(code)])) as Record<
+    LanguageCode,
+    Locale<Messages>
+  >
+})
 
 const attributes = {
   i18n: (element: Element, text: string) => (element.innerHTML = sanitize(text)),
@@ -108,7 +138,8 @@ export const i18n = {
       : t(`language_${choice}`),
   getCurrentLocale: () => translator.value.language,
   getSystemLocale,
-  getUiLocale: (code: string = translator.value.language) => languages[findLanguage(code) ?? 'en'],
+  getUiLocale: (code: string = translator.value.language) =>
+    uiLocales.value[findLanguage(code) ?? 'en'],
   isRtl: (code?: string) => i18n.getUiLocale(code).dir === 'rtl',
 
   updatePageDirection(page: Document = document): void {

@@ -1,65 +1,34 @@
-import {
-  ar,
-  ca,
-  da,
-  de,
-  en,
-  es,
-  eu,
-  fr,
-  gl,
-  he,
-  hr,
-  it,
-  ja,
-  ka,
-  kk,
-  ko,
-  nl,
-  pl,
-  pt,
-  pt_br,
-  ru,
-  uk,
-  uz,
-  zh_cn,
-  zh_tw,
-} from '@nuxt/ui/locale'
+/** The languages on offer. */
+export const languageCodes = [
+  'ar',
+  'ca',
+  'da',
+  'de',
+  'en',
+  'es',
+  'eu',
+  'fr',
+  'gl',
+  'he',
+  'it',
+  'ja',
+  'ka',
+  'kk',
+  'ko',
+  'nl',
+  'pt',
+  'pt-BR',
+  'pl',
+  'ru',
+  'sr',
+  'sr-Cyrl',
+  'uk',
+  'uz',
+  'zh-CN',
+  'zh-TW',
+] as const
 
-/** The languages on offer, with the UI kit's own texts for its controls. */
-export const languages = {
-  ar,
-  ca,
-  da,
-  de,
-  en,
-  es,
-  eu,
-  fr,
-  gl,
-  he,
-  it,
-  ja,
-  ka,
-  kk,
-  ko,
-  nl,
-  pt,
-  'pt-BR': pt_br,
-  pl,
-  ru,
-  // The kit speaks no Serbian; Croatian is understood.
-  sr: { ...hr, name: 'Srpski (latinica)', code: 'sr' },
-  'sr-Cyrl': { ...hr, name: 'Српски (ћирилица)', code: 'sr-Cyrl' },
-  uk,
-  uz,
-  'zh-CN': zh_cn,
-  'zh-TW': zh_tw,
-}
-
-export type LanguageCode = keyof typeof languages
-
-export const languageCodes = Object.keys(languages) as LanguageCode[]
+export type LanguageCode = (typeof languageCodes)[number]
 
 const plain = (code: string) => code.replace('_', '-').toLowerCase()
 
