@@ -177,28 +177,24 @@ const benches: Bench[] = [
     unit: 'MB',
     bar: 200,
     run: async () => (await large()).most,
-    baseline: { title: 'for 1 MB', run: async () => (await tiny()).most },
   },
   {
     title: 'From a file of 1 GB with 20 flights to its graphs',
     unit: 's',
     bar: 8,
     run: async () => (await many()).seconds,
-    baseline: { title: 'of 1 MB', run: async () => (await tiny()).seconds },
   },
   {
     title: 'most memory for that',
     unit: 'MB',
     bar: 1720,
     run: async () => (await many()).most,
-    baseline: { title: 'for 1 MB', run: async () => (await tiny()).most },
   },
   {
     title: 'and how long the page did not answer while it opened a file',
     unit: 'ms',
     bar: 200,
     run: async () => Math.max((await large()).longest, (await many()).longest),
-    baseline: { title: 'of 1 MB', run: async () => (await tiny()).longest },
   },
   {
     title: 'Memory that the page then holds',
