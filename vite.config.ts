@@ -20,10 +20,6 @@ function revision(): string {
   }
 }
 
-/** What can be done beside the main thing looks the same everywhere, whatever a button calls it. */
-const secondary =
-  'ring ring-inset ring-accented text-default bg-elevated hover:bg-accented/75 active:bg-accented/75 disabled:bg-elevated aria-disabled:bg-elevated'
-
 export default defineConfig({
   define: {
     __VERSION__: JSON.stringify(packageFile.version),
@@ -73,8 +69,6 @@ export default defineConfig({
               class: 'text-black',
             },
             { color: 'error', variant: 'solid', class: 'text-white' },
-            { color: 'primary', variant: 'soft', class: secondary },
-            { color: 'neutral', variant: ['soft', 'outline'], class: secondary },
             // What cannot be done now does not ask for it; what is being done keeps its colour.
             { loading: false, class: 'disabled:bg-transparent disabled:text-dimmed' },
             {
