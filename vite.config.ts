@@ -24,10 +24,6 @@ function revision(): string {
 /** Whether a module lies in a folder of `src`. Beside them are the first scripts of the pages. */
 const isInRoom = (id: string) => /^src[\\/]\w+[\\/]/.test(relative(import.meta.dirname, id))
 
-/** What can be done beside the main thing looks the same everywhere, whatever a button calls it. */
-const secondary =
-  'ring ring-inset ring-accented text-default bg-elevated hover:bg-accented/75 active:bg-accented/75 disabled:bg-elevated aria-disabled:bg-elevated'
-
 export default defineConfig({
   define: {
     __VERSION__: JSON.stringify(packageFile.version),
@@ -72,8 +68,6 @@ export default defineConfig({
               class: 'text-black',
             },
             { color: 'error', variant: 'solid', class: 'text-white' },
-            { color: 'primary', variant: 'soft', class: secondary },
-            { color: 'neutral', variant: ['soft', 'outline'], class: secondary },
             // What cannot be done now does not ask for it; what is being done keeps its colour.
             { loading: false, class: 'disabled:bg-transparent disabled:text-dimmed' },
             {

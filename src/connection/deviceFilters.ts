@@ -1,4 +1,5 @@
 import { getConfig, setConfig } from '@/shell/settings'
+import { fieldsOf, isRecord } from '@/shell/unknown'
 import { bluetoothDevices, serialDevices, usbDfuFilters, vendorIdNames } from './deviceTables'
 import type { BluetoothProfile, UsbId } from './deviceTables'
 
@@ -14,11 +15,6 @@ export interface DeviceFilters {
 export interface BuildApi {
   loadDeviceFilters(): Promise<unknown>
 }
-
-type Fields = Record<string, unknown>
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
 
 const isProfile = (entry: unknown): entry is BluetoothProfile =>
   isRecord(entry) &&

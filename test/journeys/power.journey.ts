@@ -65,6 +65,8 @@ test('the voltages of another battery can be entered from top to bottom', async 
 }) => {
   const board = await makeBoard()
   await openTab(page, board, 'power')
+  // He types the next ones while the tab still reads the first back.
+  board.faults.delay = { codes: [12294], ms: 500 }
   for (const voltages of [
     ['2.5', '4.2', '2.8'],
     // The minimum lies above the old warning until the new one is there.

@@ -1,3 +1,5 @@
+import { clamp } from '@/shell/utilities'
+
 /** An image, or a group that a setter moves. */
 type Layer = string | { group: string; layers: Layer[] }
 
@@ -36,8 +38,6 @@ const defaults = {
   img_directory: 'img/',
 }
 export type FlightIndicatorSettings = typeof defaults
-
-const clamp = (value: number, low: number, high: number) => Math.min(Math.max(value, low), high)
 
 /**
  * A round instrument drawn into an element of the page. It keeps no values: each setter moves its

@@ -1,3 +1,5 @@
+import { degToRad } from '@/shell/utilities'
+
 /**
  * The frames whose motor outputs can be put in order on a drawing. Lengths are parts of its size; x
  * runs to the right and y backwards from its centre.
@@ -29,7 +31,7 @@ const radius = 0.35
 const onCircle = (...degrees: number[]) =>
   at(
     ...degrees.map((angle): Point => {
-      const radians = (angle * Math.PI) / 180
+      const radians = degToRad(angle)
       return [radius * Math.cos(radians), radius * Math.sin(radians)]
     }),
   )

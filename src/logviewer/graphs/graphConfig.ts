@@ -2,7 +2,6 @@ import { getDebugContext } from '@/logviewer/fields/debugFields'
 import { fieldNameToFriendly } from '@/logviewer/fields/fieldNames'
 import type { FlightLog } from '@/logviewer/model/flightLog'
 import type { ValueRange } from '@/logviewer/model/statistics'
-import { isRecord } from '@/logviewer/model/utilities'
 import type { GraphEntry, Pen } from '@/logviewer/stores/graphObjects'
 import {
   fallbackRange,
@@ -10,6 +9,7 @@ import {
   getDefaultSmoothingForField,
   toDisplayRange,
 } from './defaultCurves'
+import { isRecord, listOf } from '@/shell/unknown'
 import { getExampleGraphConfigs } from './exampleGraphs'
 import type { Grapher } from './grapher'
 
@@ -31,8 +31,6 @@ export const palette = [
 /** The colour of a pen by its place. */
 export const paletteColour = (place: number): string =>
   palette[place % palette.length]?.color ?? palette[0].color
-
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 const isPen = (pen: unknown): pen is Pen => isRecord(pen) && typeof pen.name === 'string'
 

@@ -128,6 +128,3 @@ export function parseTimeText(text: string): number {
   const milliseconds = Number(fraction.slice(0, 3).padEnd(3, '0'))
   return (sign ? -1 : 1) * (seconds * 1000 + milliseconds) * 1000
 }
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia'
 import { reactive, toRaw } from 'vue'
-import { isRecord } from '@/logviewer/model/utilities'
+import { isRecord } from '@/shell/unknown'
 import { PreferenceStorage } from './preferenceStorage'
 
 /** How the log viewer shows things. Positions and sizes are percentages of the graph area. */

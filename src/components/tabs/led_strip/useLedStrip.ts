@@ -3,7 +3,7 @@ import { useFlightControllerStore } from '@/msp/board/flightController'
 import type { FlightController } from '@/msp/board/flightController'
 import { API_VERSION_1_46 } from '@/msp/board/versions'
 import { MspCode } from '@/msp/protocol/codes'
-import { read, runIgnoringCancel, send, useSaveAndReboot } from '../shared/saveRoad'
+import { read, runIgnoringCancel, send } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { buildGridFromLedStrip, buildLedStripFromGrid } from './ledGrid'
 import { newestOnly } from './newestOnly'
@@ -52,7 +52,7 @@ export function useLedStrip() {
       await send(MspCode.MSP_SET_LED_STRIP_MODECOLOR)
       await configValues.settle()
     },
-    keep: useSaveAndReboot().saveToEeprom,
+    restarts: false,
   })
 
   const configValues = newestOnly(() => {

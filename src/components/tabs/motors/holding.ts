@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { onScopeDispose } from 'vue'
 
 /**
@@ -11,11 +12,8 @@ export function useHolding(press: (event: PointerEvent) => void, release: () => 
     isHeld = false
     release()
   }
-  addEventListener('blur', letGo)
-  onScopeDispose(() => {
-    letGo()
-    removeEventListener('blur', letGo)
-  })
+  useEventListener('blur', letGo)
+  onScopeDispose(letGo)
 
   return {
     onPointerdown(event: PointerEvent) {

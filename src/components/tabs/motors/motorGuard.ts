@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, watch } from 'vue'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 
@@ -7,13 +8,10 @@ import { useNavigationStore } from '@/shell/tabs/navigation'
  */
 export function useMotorGuard(end: () => void): void {
   const navigation = useNavigationStore()
-  const onHide = () => {
-    if (document.hidden) end()
-  }
-  addEventListener('beforeunload', end)
-  document.addEventListener('visibilitychange', onHide)
+  useEventListener('beforeunload', end)
+  useEventListener(document, 'visibilitychange', () => document.hidden && end())
   // Before the listener that closes the link.
-  addEventListener('pagehide', end, { capture: true })
+  useEventListener('pagehide', end, { capture: true })
 
   // At once: the code of the next tab may take seconds to come.
   watch(
@@ -21,10 +19,5 @@ export function useMotorGuard(end: () => void): void {
     (isSwitching) => isSwitching && end(),
     { flush: 'sync' },
   )
-  onScopeDispose(() => {
-    end()
-    removeEventListener('beforeunload', end)
-    document.removeEventListener('visibilitychange', onHide)
-    removeEventListener('pagehide', end, { capture: true })
-  })
+  onScopeDispose(end)
 }

@@ -3,6 +3,7 @@ import '@/shell/storeRoot'
 import { expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { connectProfiles } from '../../../../test/board/connectProfiles'
+import { useDialogStore } from '@/shell/dialogs/store'
 import { useLogStore } from '@/shell/log/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { useMotorSettings } from './useMotorSettings'
@@ -28,7 +29,8 @@ async function save(message?: number) {
   const { motor } = tab.settings.value
   motor.use_dshot_telemetry = !motor.use_dshot_telemetry
   await vi.advanceTimersByTimeAsync(10)
-  tab.adaptNotch()
+  ;(useDialogStore().activeDialog?.listeners as Record<string, () => void>).yes?.()
+  await vi.advanceTimersByTimeAsync(10)
   const notches = tab.settings.value.dynamicNotch?.dyn_notch_count
   void tab.save()
   await vi.advanceTimersByTimeAsync(1000)

@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue'
+import { useEventListener } from '@vueuse/core'
 
 /** They move a slider or the focus; every other key stops the motors. */
 const harmlessKeys = [
@@ -37,10 +37,5 @@ export function useStopKeys(areTurning: () => boolean, stop: () => void): void {
     event.stopImmediatePropagation()
     if (!isPressed) stopKey = undefined
   }
-  addEventListener('keydown', onKey, { capture: true })
-  addEventListener('keyup', onKey, { capture: true })
-  onScopeDispose(() => {
-    removeEventListener('keydown', onKey, { capture: true })
-    removeEventListener('keyup', onKey, { capture: true })
-  })
+  useEventListener(['keydown', 'keyup'], onKey, { capture: true })
 }

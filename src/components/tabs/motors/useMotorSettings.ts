@@ -1,8 +1,10 @@
-import { computed, ref, watch } from 'vue'
+import { computed, watch } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { motorSpinValue, protocolKind } from '@/msp/board/motorValues'
 import { API_VERSION_1_47 } from '@/msp/board/versions'
 import { changeMotorSettings, stopValue } from '@/msp/session/motorSafety'
+import { useDialog } from '@/shell/dialogs/useDialog'
+import { i18n, t } from '@/shell/i18n'
 import { useFeaturePort } from '../shared/featurePort'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { dynamicNotchFor, loadMotorsData, readSettings, sendMotorsData } from './motorsData'
@@ -11,14 +13,14 @@ import { dynamicNotchFor, loadMotorsData, readSettings, sendMotorsData } from '.
 export function useMotorSettings() {
   const board = useFlightControllerStore()
   const escSensorPort = useFeaturePort({ setting: 'esc_sensor_uart' })
-
-  const hadTelemetry = ref(false)
+  /** As last read. */
+  let hadTelemetry = false
 
   const tab = useSettingsTab({
     content: 'motors data',
     async load() {
       await loadMotorsData()
-      hadTelemetry.value = board.motorConfig.use_dshot_telemetry
+      hadTelemetry = board.motorConfig.use_dshot_telemetry
     },
     parts: [escSensorPort],
     copy: () => readSettings(board),
@@ -37,20 +39,20 @@ export function useMotorSettings() {
     return motorSpinValue(stopValue.value, output.motorIdle, hasMinimum ? motor.minthrottle : 0)
   })
 
-  /** Whether the dynamic notch shall follow is asked when that makes a difference. */
-  const isNotchAsked = ref(false)
   watch(
     () => settings.value.motor.use_dshot_telemetry,
-    (hasTelemetry) => {
+    async (hasTelemetry) => {
       settings.value.dynamicNotch = undefined
-      isNotchAsked.value =
-        hasTelemetry !== hadTelemetry.value && board.filterConfig.gyro_rpm_notch_harmonics !== 0
+      const { gyro_rpm_notch_harmonics } = board.filterConfig
+      if (hasTelemetry === hadTelemetry || gyro_rpm_notch_harmonics === 0) return
+      const isWanted = await useDialog().showYesNo(
+        t('dialogDynFiltersChangeTitle'),
+        i18n.getMessage('dialogDynFiltersChangeNote'),
+        { yesText: t('presetsWarningDialogYesButton'), noText: t('cancel') },
+      )
+      if (isWanted) settings.value.dynamicNotch = dynamicNotchFor(board, hasTelemetry)
     },
   )
-  function adaptNotch() {
-    const { use_dshot_telemetry } = settings.value.motor
-    settings.value.dynamicNotch = dynamicNotchFor(board, use_dshot_telemetry)
-  }
 
-  return { ...tab, escSensorPort, stopValue, spinValue, kind, isNotchAsked, adaptNotch }
+  return { ...tab, escSensorPort, stopValue, spinValue, kind }
 }

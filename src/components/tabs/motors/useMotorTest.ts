@@ -1,4 +1,5 @@
-import { computed, onScopeDispose, reactive, ref, watch } from 'vue'
+import { useEventListener } from '@vueuse/core'
+import { computed, reactive, ref, watch } from 'vue'
 import { bitCheck } from '@/msp/board/bits'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
@@ -7,6 +8,8 @@ import { isMspCancelledError } from '@/msp/protocol/errors'
 import { MSP } from '@/msp/protocol/MSP'
 import { driveMotors, stopMotors, stopValue } from '@/msp/session/motorSafety'
 import { useDialogStore } from '@/shell/dialogs/store'
+import { useDialog } from '@/shell/dialogs/useDialog'
+import { i18n, t } from '@/shell/i18n'
 import { DshotCommand, dshotPayload } from './dshotCommand'
 import { useMotorGuard } from './motorGuard'
 import { useStopKeys } from './stopKeys'
@@ -25,15 +28,12 @@ interface MotorTestOptions {
   hasChanges: () => boolean
   /** Nothing may start a motor now. */
   isLocked: () => boolean
-  /** The test was to start in spite of changes. */
-  onRefused: () => void
 }
 
 export type MotorTest = ReturnType<typeof useMotorTest>
 
 /** Spins motors from the screen, until anything at all suggests that the pilot wants them to stop. */
-export function useMotorTest(options: MotorTestOptions) {
-  const { isDshot, hasChanges, isLocked, onRefused } = options
+export function useMotorTest({ isDshot, hasChanges, isLocked }: MotorTestOptions) {
   const board = useFlightControllerStore()
 
   const motorsTestingEnabled = ref(false)
@@ -90,7 +90,13 @@ export function useMotorTest(options: MotorTestOptions) {
     if (isLocked() || motorsTestingEnabled.value) return
     if (hasChanges()) {
       stopAll()
-      return onRefused()
+      useDialog().openInfo(
+        t('noticeTitle'),
+        i18n.getMessage('motorsDialogSettingsChanged'),
+        undefined,
+        { confirmText: t('motorsDialogSettingsChangedOk') },
+      )
+      return
     }
     motorsTestingEnabled.value = true
     sendDshot(EXTENDED_TELEMETRY)
@@ -131,13 +137,10 @@ export function useMotorTest(options: MotorTestOptions) {
     (dialog) => dialog && end(),
     { flush: 'sync' },
   )
-  const onFocus = ({ target }: FocusEvent) => {
+  useEventListener('focusin', ({ target }) => {
     if (target instanceof Element && target.closest('[role="dialog"]')) end()
-  }
-
-  addEventListener('focusin', onFocus)
+  })
   useMotorGuard(end)
-  onScopeDispose(() => removeEventListener('focusin', onFocus))
 
   return reactive({
     motorsTestingEnabled,

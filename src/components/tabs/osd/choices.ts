@@ -1,34 +1,28 @@
-import { t } from '@/shell/i18n'
-import type { TextKeyWith } from '@/shell/i18n'
-
-const choices =
-  (...texts: TextKeyWith[]) =>
-  () =>
-    texts.map((text, value) => ({ value, label: t(text) }))
+import { choices } from '../shared/choices'
 
 /** The board keeps each choice as its place in these lists. */
-export const videoFormats = choices(
-  'osdSetupVideoFormatOptionAuto',
-  'osdSetupVideoFormatOptionPal',
-  'osdSetupVideoFormatOptionNtsc',
-  'osdSetupVideoFormatOptionHd',
-)
-export const units = choices(
-  'osdSetupUnitsOptionImperial',
-  'osdSetupUnitsOptionMetric',
-  'osdSetupUnitsOptionBritish',
-)
-export const timerSources = choices(
-  'osdTimerSourceOptionOnTime',
-  'osdTimerSourceOptionTotalArmedTime',
-  'osdTimerSourceOptionLastArmedTime',
-  'osdTimerSourceOptionOnArmTime',
-)
-export const timerPrecisions = choices(
-  'osdTimerPrecisionOptionSecond',
-  'osdTimerPrecisionOptionHundredth',
-  'osdTimerPrecisionOptionTenth',
-)
+export const videoFormats = () =>
+  choices(
+    'osdSetupVideoFormatOptionAuto',
+    'osdSetupVideoFormatOptionPal',
+    'osdSetupVideoFormatOptionNtsc',
+    'osdSetupVideoFormatOptionHd',
+  )
+export const units = () =>
+  choices('osdSetupUnitsOptionImperial', 'osdSetupUnitsOptionMetric', 'osdSetupUnitsOptionBritish')
+export const timerSources = () =>
+  choices(
+    'osdTimerSourceOptionOnTime',
+    'osdTimerSourceOptionTotalArmedTime',
+    'osdTimerSourceOptionLastArmedTime',
+    'osdTimerSourceOptionOnArmTime',
+  )
+export const timerPrecisions = () =>
+  choices(
+    'osdTimerPrecisionOptionSecond',
+    'osdTimerPrecisionOptionHundredth',
+    'osdTimerPrecisionOptionTenth',
+  )
 
 /** What an alarm counts in. */
 export const alarmUnit = (alarm: string, unitMode: number | null) =>

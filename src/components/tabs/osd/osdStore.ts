@@ -101,10 +101,10 @@ export const useOsdStore = defineStore('osd', () => {
     },
 
     /**
-     * All goes back to the board together, also what a switch of the radio has changed meanwhile. Gives
-     * what to call when the save is through: after half of one, nobody knows what the board has.
+     * All goes back to the board together, also what a switch of the radio has changed meanwhile. From
+     * then until the save is through, nobody knows what the board has.
      */
-    async followRadio(): Promise<() => void> {
+    async followRadio(): Promise<void> {
       if (!useConnectionStore().virtualMode) {
         const { osdProfiles, alarms } = await askBoard()
         if (osd.osdProfiles.selected === profileOnBoard) {
@@ -112,10 +112,10 @@ export const useOsdStore = defineStore('osd', () => {
         }
         if (!hasCapacityAlarm.value && alarms.cap) osd.alarms.cap = alarms.cap
       }
-      const { selected } = osd.osdProfiles
       profileOnBoard = undefined
-      return () => (profileOnBoard = selected)
     },
+    /** It was saved. */
+    noteProfile: (profile: number) => (profileOnBoard = profile),
 
     /** What tells the board the OSD as it is now. */
     encode,

@@ -23,7 +23,7 @@ async function openTab(options: Partial<Options> = {}) {
     osd: tab.osd,
     /** What the board has stored: its OSD profile, counted from 1, and half of its capacity alarm. */
     async save() {
-      void tab.saveOsd(false)
+      void tab.save()
       await vi.advanceTimersByTimeAsync(1000)
       const { [84]: stored = [] } = board.settings.stored
       return [stored.at(-8), stored[4]]
@@ -68,11 +68,15 @@ it('gives the board its OSD profile back when the pilot does, after half a save'
   expect(await save()).toEqual([1, 1800 & 255])
 })
 
-it('still wants a restart for a port that the board has not stored at once', async () => {
+it('still wants a restart, also on the next visit, for a port that the board has not stored at once', async () => {
   const { board, tab, save } = await openTab({ api: '1.49' })
+  board.store.config.deviceIdentifier = 'one'
   tab.ports.display.selectedIdentifier = 30
   board.faults.unsupported = { codes: [250] }
   await save()
   delete board.faults.unsupported
-  expect(tab.needsRestart.value).toBe(true)
+  expect(tab.frame.saveLabel).toBe('saveAndReboot')
+  const next = useOsdTab()
+  await next.reload()
+  expect(next.frame).toMatchObject({ dirty: true, saveLabel: 'saveAndReboot' })
 })

@@ -1,10 +1,8 @@
-import { computed, ref } from 'vue'
 import { EVENT_CATEGORIES, getAnalytics } from '@/shell/analytics'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useFeaturePort } from '../shared/featurePort'
-import { sendAll, useSaveAndReboot } from '../shared/saveRoad'
-import type { Message } from '../shared/saveRoad'
+import { sendAll } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { requiresFbSmallFont } from './osdConfig'
 import { FONT } from './osdFont'
@@ -15,7 +13,6 @@ export type OsdPorts = ReturnType<typeof useOsdTab>['ports']
 /** Loads and saves the OSD, and the ports of the devices around it. */
 export function useOsdTab() {
   const osd = useOsdStore()
-  const { saveToEeprom, reboot } = useSaveAndReboot()
 
   const ports = {
     display: useFeaturePort({
@@ -28,14 +25,6 @@ export function useOsdTab() {
     }),
   }
   const bothPorts = Object.values(ports)
-  /** The board was told of another port, perhaps in a save that failed. */
-  const hasSentPort = ref(false)
-  /** A port takes its new use at the next start. */
-  const needsRestart = computed(() => hasSentPort.value || bothPorts.some(({ changed }) => changed))
-  let restarts = false
-  /** Made when the save begins: the pilot edits the store itself, and may go on. */
-  let messages: Message[] = []
-  let noteSaved = () => {}
 
   const { frame, save, reload } = useSettingsTab({
     content: 'OSD configuration',
@@ -45,19 +34,14 @@ export function useOsdTab() {
     },
     parts: bothPorts,
     edits: osd.edits,
-    async settle() {
-      noteSaved = await osd.followRadio()
-    },
-    prepare() {
-      messages = osd.encode()
-    },
-    async send() {
-      hasSentPort.value = needsRestart.value
-      await sendAll(messages)
-    },
-    async keep() {
-      await saveToEeprom()
-      noteSaved()
+    settle: osd.followRadio,
+    // The pilot edits the store itself, and may go on.
+    prepare: () => ({ messages: osd.encode(), profile: osd.osdProfiles.selected }),
+    send: ({ messages }) => sendAll(messages),
+    // A port takes its new use at the next start.
+    restarts: () => bothPorts.some(({ changed }) => changed),
+    kept({ profile }) {
+      osd.noteProfile(profile)
       if (Object.keys(osd.changes).length > 0) {
         getAnalytics()?.sendSaveAndChangeEvents(
           EVENT_CATEGORIES.FLIGHT_CONTROLLER,
@@ -67,15 +51,8 @@ export function useOsdTab() {
         osd.forgetChanges()
       }
       writeAppLog(i18n.getMessage('osdSettingsSaved'))
-      if (restarts) reboot()
     },
   })
 
-  function saveOsd(withRestart: boolean) {
-    restarts = withRestart
-    return save()
-  }
-  frame.onSave = () => saveOsd(needsRestart.value)
-
-  return { osd, frame, ports, needsRestart, saveOsd, reload }
+  return { osd, frame, ports, save, reload }
 }

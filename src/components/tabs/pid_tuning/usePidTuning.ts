@@ -13,8 +13,7 @@ import { writeAppLog } from '@/shell/log/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { useBoardProfiles } from '../shared/boardProfiles'
 import { tellFailure, withSaveFailureMessage } from '../shared/saveFailure'
-import { read, useSaveAndReboot } from '../shared/saveRoad'
-import type { Message } from '../shared/saveRoad'
+import { read } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import {
   copyProfile,
@@ -33,15 +32,11 @@ export function usePidTuning(showSliders: () => void) {
   const board = useFlightControllerStore()
   const pidTuning = usePidTuningStore()
   const profiles = useBoardProfiles('pid', 'rate')
-  const { saveToEeprom } = useSaveAndReboot()
 
   async function checkSliders() {
     await validateSimplifiedTuning()
     showSliders()
   }
-
-  /** Made when the save begins: the pilot edits the store itself, and may go on. */
-  let messages: Message[] = []
 
   const { frame, reload, selectProfile } = useSettingsTab({
     content: 'PID tuning',
@@ -63,11 +58,11 @@ export function usePidTuning(showSliders: () => void) {
       pidTuning.rateProfileName = pidTuning.rateProfileName.trim()
       // A name goes out as that of the profile in use, to which the save first takes the board back.
       Object.assign(board.config, { profile: profiles.shown.pid, rateProfile: profiles.shown.rate })
-      messages = encodePidTuning()
+      return encodePidTuning()
     },
-    send: () => writePidTuningConfig(messages),
-    async keep() {
-      await saveToEeprom()
+    send: writePidTuningConfig,
+    restarts: false,
+    async kept() {
       const saved = { ...board.tuningSliders }
       // All is stored by now. Without an answer, the sliders stay as they were saved.
       await checkSliders().catch(console.error)

@@ -3,7 +3,6 @@ import { EVENT_CATEGORIES, getAnalytics } from '@/shell/analytics'
 import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useBoardProfiles } from '../shared/boardProfiles'
-import { useSaveAndReboot } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { applyScales } from './calibration'
 import type { Scales } from './calibration'
@@ -18,7 +17,6 @@ import {
 /** The settings of one battery profile. */
 export function usePowerData() {
   const board = useFlightControllerStore()
-  const { saveToEeprom } = useSaveAndReboot()
   const profiles = useBoardProfiles('battery')
 
   /** For the usage statistics. */
@@ -35,8 +33,8 @@ export function usePowerData() {
       writeSettings(board, settings)
       await sendPowerData()
     },
-    async keep() {
-      await saveToEeprom()
+    restarts: false,
+    kept() {
       getAnalytics()?.sendSaveAndChangeEvents(EVENT_CATEGORIES.FLIGHT_CONTROLLER, changes, 'power')
       calibrations = {}
     },

@@ -1,5 +1,5 @@
 import { getConfig, setConfig } from '@/shell/settings'
-import { fieldsOf, listOf, textOf } from './services'
+import { fieldsOf, listOf, textOf } from '@/shell/unknown'
 
 /** The places that a pilot flies at, as he keeps them. */
 export interface SavedLocation {

@@ -1,6 +1,7 @@
 import type { TextKeyWith } from '@/shell/i18n'
-import { ask, fieldsOf, listOf, numberOf, textOf } from './services'
-import type { Fields } from './services'
+import { fieldsOf, listOf, numberOf, textOf } from '@/shell/unknown'
+import type { Fields } from '@/shell/unknown'
+import { ask } from './services'
 
 /** Notices to pilots and restricted airspace around a place. */
 

@@ -46,14 +46,3 @@ export async function ask(
   if (!answer.ok) throw new Error(`${name} error: ${answer.status}`)
   return answer.json().catch(fail('sent an answer that cannot be read'))
 }
-
-export type Fields = Record<string, unknown>
-
-/** Services leave values out, and sometimes send a sentence in place of their answer. */
-export const fieldsOf = (value: unknown): Fields =>
-  typeof value === 'object' && value !== null ? (value as Fields) : {}
-export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-export const numberOf = (value: unknown): number | null =>
-  typeof value === 'number' && Number.isFinite(value) ? value : null
-export const textOf = (value: unknown): string =>
-  typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''

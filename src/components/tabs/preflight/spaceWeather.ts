@@ -1,4 +1,5 @@
-import { ask, fieldsOf, listOf, textOf } from './services'
+import { fieldsOf, listOf, textOf } from '@/shell/unknown'
+import { ask } from './services'
 
 /** What the sun does to positions and radio. */
 export interface SpaceWeather {

@@ -1,11 +1,11 @@
+import { degToRad, radToDeg } from '@/shell/utilities'
+
 /**
  * Where the sun stands, to a hundredth of a degree for centuries around now. The formulas are those
  * of astronomical almanacs: polynomials in days or centuries since noon of 1 January 2000.
  */
 
 const DAY = 86_400_000
-const radians = (degrees: number) => (degrees * Math.PI) / 180
-const degrees = (radians: number) => (radians * 180) / Math.PI
 const { sin, cos, tan, asin, atan2 } = Math
 
 /** The value of a polynomial, its lowest coefficient first. */
@@ -35,14 +35,14 @@ function deltaT(days: number): number {
 function sunCoordinates(days: number) {
   const t = days / 36525
   const meanLongitude = polynomial(t, [280.46646, 36000.76983, 0.0003032])
-  const anomaly = radians(polynomial(t, [357.52911, 35999.05029, -0.0001537]))
+  const anomaly = degToRad(polynomial(t, [357.52911, 35999.05029, -0.0001537]))
   const centre =
     polynomial(t, [1.914602, -0.004817, -0.000014]) * sin(anomaly) +
     polynomial(t, [0.019993, -0.000101]) * sin(2 * anomaly) +
     0.000289 * sin(3 * anomaly)
-  const node = radians(125.04 - 1934.136 * t)
-  const longitude = radians(meanLongitude + centre - 0.00569 - 0.00478 * sin(node))
-  const obliquity = radians(
+  const node = degToRad(125.04 - 1934.136 * t)
+  const longitude = degToRad(meanLongitude + centre - 0.00569 - 0.00478 * sin(node))
+  const obliquity = degToRad(
     polynomial(t, [23.439291, -0.0130042, -0.00000016, 0.000000504]) + 0.00256 * cos(node),
   )
   return {
@@ -53,17 +53,17 @@ function sunCoordinates(days: number) {
 
 /** By how many degrees the air lifts what stands at a true altitude. */
 export function refraction(altitude: number): number {
-  const h = Math.max(0, radians(altitude))
-  return degrees(0.0002967 / tan(h + 0.00312536 / (h + 0.08901179)))
+  const h = Math.max(0, degToRad(altitude))
+  return radToDeg(0.0002967 / tan(h + 0.00312536 / (h + 0.08901179)))
 }
 
 /** How many degrees above the horizon the sun is seen. */
 export function sunAltitude(time: number, latitude: number, longitude: number): number {
   const days = daysSinceJ2000(time)
   const { rightAscension, declination } = sunCoordinates(days + deltaT(days) / 86400)
-  const hourAngle = radians(280.46061837 + 360.98564736629 * days + longitude) - rightAscension
-  const phi = radians(latitude)
-  const altitude = degrees(
+  const hourAngle = degToRad(280.46061837 + 360.98564736629 * days + longitude) - rightAscension
+  const phi = degToRad(latitude)
+  const altitude = radToDeg(
     asin(sin(phi) * sin(declination) + cos(phi) * cos(declination) * cos(hourAngle)),
   )
   return altitude + refraction(altitude)

@@ -1,9 +1,9 @@
 import { computed, ref, shallowRef, watch } from 'vue'
 import type { Ref } from 'vue'
+import type { Place } from '@/shell/map/tiles'
 import { now } from './clock'
 import { computeFlightWindow, isTimeZone, localTime } from './flightWindow'
 import type { LightKind, LightWindow } from './flightWindow'
-import type { Place } from './usePreflight'
 
 /** The light of the current day at a place, and which part of it the pilot looks at. */
 export function useFlightWindow(place: Readonly<Ref<Place | null>>, timeZone: () => string | null) {

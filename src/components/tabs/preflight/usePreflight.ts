@@ -1,6 +1,7 @@
 import { computed, reactive, ref } from 'vue'
 import { addresses } from '@/shell/addresses'
 import { errorText } from '@/shell/errorText'
+import type { Place } from '@/shell/map/tiles'
 import { isOnlineAndUnmetered } from '@/shell/settings'
 import { locateDevice } from '../shared/devicePosition'
 import { geomagneticField } from '../shared/geomagneticField'
@@ -28,10 +29,6 @@ import type { Forecast } from './weather'
  * application: who comes back to the page finds it as he left it.
  */
 
-export interface Place {
-  latitude: number
-  longitude: number
-}
 type Source = 'geolocation' | 'ip' | 'manual' | 'saved'
 
 /** How far a service has got. */

@@ -1,7 +1,8 @@
 import type { TextKeyWith } from '@/shell/i18n'
 import { isTimeZone, localTime } from './flightWindow'
-import { ask, fieldsOf, listOf, numberOf, textOf } from './services'
-import type { Fields } from './services'
+import { fieldsOf, listOf, numberOf, textOf } from '@/shell/unknown'
+import type { Fields } from '@/shell/unknown'
+import { ask } from './services'
 
 /**
  * What the weather service tells of a place, by the names that it has here and there: temperatures in

@@ -1,5 +1,6 @@
 import { addresses } from '@/shell/addresses'
 import { getConfig, removeConfig, setConfig } from '@/shell/settings'
+import { fieldsOf, listOf, textOf } from '@/shell/unknown'
 
 /** Where presets come from: a folder of the web, or a page of a repository on GitHub. */
 export interface PresetSource {
@@ -42,19 +43,17 @@ export function getBranchName(url = ''): string | undefined {
   return tree === 'tree' ? branch : undefined
 }
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
-
 export function normalizePresetSources(stored: unknown): PresetSource[] {
-  const own = Array.isArray(stored)
-    ? stored.map((entry: Partial<Record<keyof PresetSource, unknown>> | null, place) => ({
-        // The same each time that it is read.
-        id: textOf(entry?.id) || `presets-source-${place}`,
-        name: textOf(entry?.name),
-        url: textOf(entry?.url),
-        gitHubBranch: textOf(entry?.gitHubBranch),
-        official: false,
-      }))
-    : []
+  const own = listOf(stored)
+    .map(fieldsOf)
+    .map(({ id, name, url, gitHubBranch }, place) => ({
+      // The same each time that it is read.
+      id: textOf(id) || `presets-source-${place}`,
+      name: textOf(name),
+      url: textOf(url),
+      gitHubBranch: textOf(gitHubBranch),
+      official: false,
+    }))
   // The first is always the official one, whatever was stored there.
   return [officialPresetSource(), ...(own.length > 0 ? own.slice(1) : [backupPresetSource()])]
 }

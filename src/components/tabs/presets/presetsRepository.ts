@@ -1,5 +1,6 @@
 import { addresses } from '@/shell/addresses'
 import { isOnlineAndUnmetered } from '@/shell/settings'
+import { fieldsOf, isRecord, listOf, textOf } from '@/shell/unknown'
 import {
   includedPath,
   PresetParser,
@@ -47,28 +48,23 @@ export interface PresetsIndex {
   presets: PresetEntry[]
 }
 
-type Fields = Record<string, unknown>
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-const texts = (value: unknown): string[] =>
-  Array.isArray(value) ? value.filter((entry) => typeof entry === 'string') : []
-const text = (value: unknown) => (typeof value === 'string' ? value : '')
+const textsOf = (value: unknown) => listOf(value).filter((entry) => typeof entry === 'string')
 
 function readEntry(entry: unknown): PresetEntry[] {
-  if (!isRecord(entry) || !text(entry.fullPath)) return []
+  if (!isRecord(entry) || !textOf(entry.fullPath)) return []
   return [
     {
-      fullPath: text(entry.fullPath),
-      hash: text(entry.hash) || undefined,
-      title: text(entry.title),
-      category: text(entry.category),
-      author: text(entry.author),
-      firmware_version: texts(entry.firmware_version),
-      keywords: texts(entry.keywords),
-      status: text(entry.status),
+      fullPath: textOf(entry.fullPath),
+      hash: textOf(entry.hash) || undefined,
+      title: textOf(entry.title),
+      category: textOf(entry.category),
+      author: textOf(entry.author),
+      firmware_version: textsOf(entry.firmware_version),
+      keywords: textsOf(entry.keywords),
+      status: textOf(entry.status),
       priority: typeof entry.priority === 'number' ? entry.priority : 0,
       hidden: entry.hidden === true,
-      description: text(entry.description) || texts(entry.description).join('\n'),
+      description: textOf(entry.description) || textsOf(entry.description).join('\n'),
     },
   ]
 }
@@ -92,21 +88,21 @@ export function readIndex(index: unknown): PresetsIndex {
   }
   const directives = settings.OptionsDirectives
   const isWhole =
-    text(settings.MetapropertyDirective) &&
+    textOf(settings.MetapropertyDirective) &&
     isRecord(directives) &&
-    directiveNames.every((name) => text(directives[name])) &&
+    directiveNames.every((name) => textOf(directives[name])) &&
     isRecord(settings.presetsFileMetadata) &&
     isRecord(settings.MetadataTypes)
   if (!isWhole) throw new Error('The index does not say how its presets are written')
-  const values = isRecord(index.uniqueValues) ? index.uniqueValues : {}
+  const values = fieldsOf(index.uniqueValues)
   return {
     majorVersion: Number(index.majorVersion),
     minorVersion: Number(index.minorVersion),
     settings: settings as unknown as ParserSettings,
     uniqueValues: Object.fromEntries(
-      listNames.map((name) => [name, texts(values[name])]),
+      listNames.map((name) => [name, textsOf(values[name])]),
     ) as PresetsIndex['uniqueValues'],
-    statuses: texts(settings.PresetStatusEnum),
+    statuses: textsOf(settings.PresetStatusEnum),
     presets: index.presets.flatMap(readEntry),
   }
 }

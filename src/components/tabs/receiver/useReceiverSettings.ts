@@ -1,11 +1,9 @@
-import { computed, ref } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
-import { unsavedSettings } from '@/msp/board/memory'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useFeaturePort } from '../shared/featurePort'
-import { sendFeatures, useSaveAndReboot } from '../shared/saveRoad'
+import { sendFeatures } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { phraseOfUid } from './bindingPhrase'
 import { channelMapText, readChannelMap } from './channelMap'
@@ -42,19 +40,11 @@ const confirmUnbinding = () =>
 export function useReceiverSettings() {
   const board = useFlightControllerStore()
   const ports = useReceiverPorts()
-  const { saveToEeprom, saveAndReboot } = useSaveAndReboot()
-
-  /** Part of a save went through that the board heeds only when it starts. */
-  const hasSentForRestart = ref(false)
 
   const tab = useSettingsTab<ReceiverSettings>({
     content: 'Receiver configuration',
-    async load() {
-      await loadReceiverData()
-      // Of a save that was broken off, nobody knows which part the board has not taken up.
-      hasSentForRestart.value = unsavedSettings()?.tab === 'receiver'
-    },
-    parts: ports.all,
+    load: loadReceiverData,
+    parts: [...ports.all, { hold: holdFeatures }],
     copy: () => readSettings(board),
     confirm(): boolean | Promise<boolean> {
       const { value: settings } = tab.settings
@@ -65,30 +55,28 @@ export function useReceiverSettings() {
       const { value: settings } = tab.settings
       if (!readChannelMap(settings.channelMap)) settings.channelMap = channelMapText(board.rcMap)
     },
-    async send(settings) {
-      hasSentForRestart.value = needsRestart.value
-      await sendReceiverSettings(settings)
-    },
-    async keep({ features }) {
-      if (features) await sendFeatures(features)
-      if (hasSentForRestart.value) return saveAndReboot()
-      await saveToEeprom()
-      writeAppLog(i18n.getMessage('receiverConfigSaved'))
-    },
-  })
-
-  /** The board takes up receivers and ports only when it starts. */
-  const needsRestart = computed(
-    () =>
-      hasSentForRestart.value ||
+    send: sendReceiverSettings,
+    // The board takes up receivers and ports only when it starts.
+    restarts: (): boolean =>
       tab.settings.value.features?.peekMask() !== board.features.features?.peekMask() ||
       protocols.some((name) => tab.settings.value.rx[name] !== board.rxConfig[name]) ||
       ports.all.some(({ changed }) => changed),
-  )
+    kept(_, isRestarting) {
+      if (!isRestarting) writeAppLog(i18n.getMessage('receiverConfigSaved'))
+    },
+  })
+
+  /** They go to the board after the ports. */
+  function holdFeatures() {
+    const features = tab.settings.value.features?.copy()
+    return async () => {
+      if (features) await sendFeatures(features)
+    }
+  }
 
   async function refresh() {
     if (await tab.reload()) writeAppLog(i18n.getMessage('receiverDataRefreshed'))
   }
 
-  return { ...tab, ports, needsRestart, refresh }
+  return { ...tab, ports, refresh }
 }

@@ -14,7 +14,6 @@ import { writeAppLog } from '@/shell/log/store'
 import { useDronecanDevice } from '../shared/dronecanDevice'
 import { useFeaturePort } from '../shared/featurePort'
 import { undoSave } from '../shared/saveFailure'
-import { useSaveAndReboot } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { followMounting, trustCompass } from './magnetometer/compassMounting'
 import { useMagOffsets } from './magnetometer/magOffsets'
@@ -33,7 +32,6 @@ export interface FoundCalibration {
 /** The settings of the sensors tab, with those that only the board's command line knows. */
 export function useSensorsData() {
   const board = useFlightControllerStore()
-  const { saveAndReboot } = useSaveAndReboot()
   const types = shallowRef<SensorTypes>({})
   /** What the board goes by. The store has the edits after a save, even one that failed. */
   const loaded = shallowRef(readSettings(board))
@@ -61,8 +59,7 @@ export function useSensorsData() {
       writeSettings(board, settings)
       await sendSensorsData()
     },
-    async keep(saved) {
-      await saveAndReboot()
+    kept(saved) {
       followMounting(loaded.value, saved)
       writeAppLog(i18n.getMessage('sensorConfigSaved'))
     },

@@ -4,7 +4,7 @@ import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { isMspCancelledError } from '@/msp/protocol/errors'
 import type { MspCancelledError } from '@/msp/protocol/errors'
 import { MspCode } from '@/msp/protocol/codes'
-import { read, useSaveAndReboot } from '../shared/saveRoad'
+import { read } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { keepWithinLimits, readServos } from './servos'
 import type { ServoRow } from './servos'
@@ -53,7 +53,7 @@ export function useServoSettings() {
       keepWithinLimits(tab.settings.value)
     },
     send: sendInTurn,
-    keep: useSaveAndReboot().saveToEeprom,
+    restarts: false,
   })
 
   /** Called after every change. What is typed while it waits for its turn is not for the servos yet. */

@@ -1,11 +1,11 @@
+import { clamp } from '@/shell/utilities'
+
 /** Where a channel stands, and the ranges that a pilot marks on it, in microseconds. */
 
 export type ChannelRange = [start: number, end: number]
 
 /** The board counts in steps from the lowest value. */
 export const channelScale = { min: 900, max: 2100, step: 25, minRangeGap: 25 }
-
-const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max)
 
 /** The place of a channel's value on its scale. One that the board has not told stands in the middle. */
 export function channelPercent(value?: number | null): number {

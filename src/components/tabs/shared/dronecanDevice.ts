@@ -11,10 +11,8 @@ import { withSaveFailureMessage } from './saveFailure'
 export function useDronecanDevice(isUsed = () => false) {
   const supported = ref(false)
   const enabled = ref(false)
-  const device = useBoardChoice(0)
+  const device = useBoardChoice(0, (number) => setCliSetting('dronecan_device', number))
   const deviceCount = ref(0)
-  /** Whether the bus must be on, as it was when the save began. */
-  let isNeeded: boolean | undefined
 
   async function load() {
     supported.value = enabled.value = false
@@ -30,20 +28,20 @@ export function useDronecanDevice(isUsed = () => false) {
   }
 
   /** With `enable`, also switches the bus on. A device that the board refuses does not stay chosen. */
-  async function write({ enable = isNeeded ?? isUsed() }: { enable?: boolean } = {}) {
-    isNeeded = undefined
-    if (!supported.value) return
-    try {
-      if (enable && !enabled.value) await setCliSetting('dronecan_enabled', 'ON')
-      enabled.value ||= enable
-      await device
-        .write((number) => setCliSetting('dronecan_device', number))
-        .catch((error) => {
+  function hold({ enable = isUsed() } = {}) {
+    const writeDevice = device.hold()
+    return async () => {
+      if (!supported.value) return
+      try {
+        if (enable && !enabled.value) await setCliSetting('dronecan_enabled', 'ON')
+        enabled.value ||= enable
+        await writeDevice().catch((error) => {
           if (error instanceof CliRefusal) device.drop()
           throw error
         })
-    } catch (error) {
-      throw withSaveFailureMessage(error, i18n.getMessage('dronecanSaveFailed'))
+      } catch (error) {
+        throw withSaveFailureMessage(error, i18n.getMessage('dronecanSaveFailed'))
+      }
     }
   }
 
@@ -57,10 +55,7 @@ export function useDronecanDevice(isUsed = () => false) {
     changed: computed(() => supported.value && device.changed.value),
     edits: computed(() => [device.selected.value, supported.value && !enabled.value && isUsed()]),
     load,
-    hold() {
-      device.hold()
-      isNeeded = isUsed()
-    },
-    write,
+    hold,
+    write: (options?: { enable?: boolean }) => hold(options)(),
   })
 }

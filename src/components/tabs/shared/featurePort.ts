@@ -25,7 +25,9 @@ interface ListSetting {
 
 /** One that a feature may lack, or the board. */
 function useListChoice(description?: ListSetting) {
-  const choice = useBoardChoice('')
+  const choice = useBoardChoice('', (value) =>
+    runCliCommand(`set ${description?.setting} = ${value}`),
+  )
   const values = shallowRef<readonly string[]>([])
   return {
     ...choice,
@@ -36,7 +38,6 @@ function useListChoice(description?: ListSetting) {
       values.value = description.rates ?? reading.allowed ?? []
       choice.take(reading.value)
     },
-    write: () => choice.write((value) => runCliCommand(`set ${description?.setting} = ${value}`)),
   }
 }
 
@@ -59,7 +60,9 @@ export function useFeaturePort(feature: {
   const supported = shallowRef(true)
   const available = computed(() => isPortsTilesApi(board.apiVersion) && supported.value)
 
-  const port = useBoardChoice(-1)
+  const port = useBoardChoice(-1, (identifier) =>
+    runCliCommand(portAssignCommand(setting, identifier)),
+  )
   const baud = useListChoice(feature.baud)
   const protocol = useListChoice(feature.protocol)
   const choices = [port, baud, protocol]
@@ -90,20 +93,20 @@ export function useFeaturePort(feature: {
     await protocol.load()
   }
 
-  /** Ends at the first command that the board refuses. */
-  async function write() {
-    if (!available.value) return
-    try {
-      await protocol.write()
-      const isMoved = await port.write((identifier) =>
-        runCliCommand(portAssignCommand(setting, identifier)),
-      )
-      if (isMoved) await loadPortClaims({ refresh: true })
-      await baud.write()
-    } catch (error) {
-      throw feature.failure
-        ? withSaveFailureMessage(error, i18n.getMessage(feature.failure))
-        : error
+  function hold() {
+    const writes = { protocol: protocol.hold(), port: port.hold(), baud: baud.hold() }
+    /** Ends at the first command that the board refuses. */
+    return async () => {
+      if (!available.value) return
+      try {
+        await writes.protocol()
+        if (await writes.port()) await loadPortClaims({ refresh: true })
+        await writes.baud()
+      } catch (error) {
+        throw feature.failure
+          ? withSaveFailureMessage(error, i18n.getMessage(feature.failure))
+          : error
+      }
     }
   }
 
@@ -127,7 +130,7 @@ export function useFeaturePort(feature: {
     })),
     edits: computed(() => choices.map(({ selected }) => selected.value)),
     load,
-    hold: () => choices.forEach((choice) => choice.hold()),
-    write,
+    hold,
+    write: () => hold()(),
   })
 }

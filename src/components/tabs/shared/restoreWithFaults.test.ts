@@ -14,7 +14,7 @@ import { useNavigationStore } from '@/shell/tabs/navigation'
 import { tabViewState } from '@/shell/tabs/view'
 import { useSensorsData } from '../sensors/useSensorsData'
 import { useApplyCommands } from './applyCommands'
-import { read, send, useSaveAndReboot } from './saveRoad'
+import { read, send } from './saveRoad'
 import { useSettingsTab } from './useSettingsTab'
 
 vi.mock('@/shell/tabs/components', () => {
@@ -78,10 +78,10 @@ async function saveElsewhere() {
       content: 'failsafe',
       load: () => read([MspCode.MSP_FAILSAFE_CONFIG]),
       send: () => send(MspCode.MSP_SET_FAILSAFE_CONFIG),
-      keep: useSaveAndReboot().saveToEeprom,
+      restarts: false,
     }),
   )
-  const saved = tab?.reload().then(tab.save)
+  const saved = tab?.reload().then(() => tab.save())
   await wait(2000)
   scope.stop()
   return saved

@@ -175,9 +175,13 @@ function reboot(): void {
   reinitializeConnection()
 }
 
-/** Also restarts the board. It comes back on a new link: the tab that called is gone by then. */
-async function saveAndReboot(): Promise<void> {
+/**
+ * Also restarts the board. It comes back on a new link: the tab that called is gone by then. What it still
+ * has to do is `onStored`.
+ */
+async function saveAndReboot(onStored?: () => unknown): Promise<void> {
   await saveToEeprom()
+  await onStored?.()
   await new Promise<void>((done) => tabSwitchCleanup(done))
   reboot()
 }

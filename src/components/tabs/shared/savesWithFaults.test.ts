@@ -10,6 +10,7 @@ import { useConnectionStore } from '@/shell/connection'
 import { useLogStore } from '@/shell/log/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { useMotorSettings } from '../motors/useMotorSettings'
+import { useOsdTab } from '../osd/useOsdTab'
 import { usePidTuning } from '../pid_tuning/usePidTuning'
 import { usePowerData } from '../power/usePowerData'
 import { useReceiverSettings } from '../receiver/useReceiverSettings'
@@ -20,6 +21,7 @@ import { read, send, useSaveAndReboot, useSaveRunner } from './saveRoad'
 import { useSettingsTab } from './useSettingsTab'
 
 vi.mock('@/msp/session/reboot', () => ({ reinitializeConnection() {} }))
+vi.stubGlobal('fetch', () => Promise.reject(new Error('There are no fonts here')))
 vi.useFakeTimers()
 for (const level of ['log', 'info', 'warn', 'error'] as const) {
   vi.spyOn(console, level).mockReturnValue()
@@ -67,6 +69,14 @@ const tabs = {
     const edit = () => (board.rcTuning.RC_EXPO = 0.55)
     return { frame, reload: frame.onLoad, save: frame.onSave, edit }
   },
+  osd() {
+    const { frame, osd, ports } = useOsdTab()
+    const edit = () => {
+      osd.unitMode = 0
+      ports.display.selectedIdentifier = 30
+    }
+    return { frame, reload: frame.onLoad, save: frame.onSave, edit }
+  },
 }
 /** The one that the pilot goes on in. */
 function openFailsafe() {
@@ -74,7 +84,7 @@ function openFailsafe() {
     content: 'failsafe',
     load: () => read([MspCode.MSP_FAILSAFE_CONFIG]),
     send: () => send(MspCode.MSP_SET_FAILSAFE_CONFIG),
-    keep: useSaveAndReboot().saveToEeprom,
+    restarts: false,
   })
 }
 

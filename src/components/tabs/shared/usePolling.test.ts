@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import '@/shell/storeRoot'
 import { expect, it, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { effectScope, ref } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import { MSP } from '@/msp/protocol/MSP'
 import { useConnectionStore } from '@/shell/connection'
@@ -15,7 +15,8 @@ it('asks once at a time, and tells of each round once, until its owner ends', as
   const onRead = vi.fn()
   const onTimeout = vi.fn()
   MSP.onTimeout = onTimeout
-  tab.run(() => usePolling({ name: 'test', codes: () => [108, 130], every: 33, onRead }))
+  const every = ref(33)
+  tab.run(() => usePolling({ name: 'test', codes: () => [108, 130], every, onRead }))
   const rounds = async (milliseconds: number) => {
     onRead.mockClear()
     board.requests.length = 0
@@ -36,6 +37,11 @@ it('asks once at a time, and tells of each round once, until its owner ends', as
   expect(await rounds(1000)).toEqual([0, 0])
   useConnectionStore().resumeLiveData()
   expect((await rounds(100))[0]).toBe(3)
+
+  every.value = 0
+  expect(await rounds(1000)).toEqual([0, 0])
+  every.value = 100
+  expect((await rounds(990))[0]).toBe(10)
 
   board.faults.delay = { ms: 50, times: 1 }
   await rounds(40)

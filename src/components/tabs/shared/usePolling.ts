@@ -1,4 +1,5 @@
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, toValue, watch } from 'vue'
+import type { MaybeRefOrGetter } from 'vue'
 import { isMspCancelledError } from '@/msp/protocol/errors'
 import { MSP } from '@/msp/protocol/MSP'
 import { useConnectionStore } from '@/shell/connection'
@@ -8,8 +9,8 @@ interface Polling {
   name: string
   /** What is asked, in this order. */
   codes: () => readonly number[]
-  /** The shortest time between two rounds, in milliseconds. */
-  every: number
+  /** The shortest time between two rounds, in milliseconds. With 0 it rests. */
+  every: MaybeRefOrGetter<number>
   /** Told after each round that was answered. */
   onRead?: () => void
 }
@@ -44,5 +45,10 @@ export function usePolling({ name, codes, every, onRead }: Polling): void {
   }
 
   onScopeDispose(() => (isOver = true))
-  useIntervals().addInterval(name, poll, every, true)
+  const { addInterval, removeInterval } = useIntervals()
+  watch(
+    () => toValue(every),
+    (period) => (period > 0 ? addInterval(name, poll, period, true) : removeInterval(name)),
+    { immediate: true },
+  )
 }

@@ -8,7 +8,7 @@ import { MSP } from '@/msp/protocol/MSP'
 import { useLogStore } from '@/shell/log/store'
 import { hasRefusedEntry, useEntry } from '@/shell/ui/entries'
 import { useBoardProfiles } from './boardProfiles'
-import { read, send, useSaveAndReboot } from './saveRoad'
+import { read, send } from './saveRoad'
 import { useSettingsTab } from './useSettingsTab'
 
 vi.useFakeTimers()
@@ -35,7 +35,7 @@ async function openTab(options: { confirm?: () => boolean; send?: () => Promise<
       load,
       edits: () => [store.pids, store.rcTuning],
       send: () => send(MSP_SET_PID),
-      keep: useSaveAndReboot().saveToEeprom,
+      restarts: false,
       onFollow,
       ...options,
     })

@@ -1,6 +1,7 @@
 import { computed, reactive, ref, watch } from 'vue'
 import type { Ref } from 'vue'
 import { unsavedSettings } from '@/msp/board/memory'
+import { t } from '@/shell/i18n'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { dropRefusedEntries, hasRefusedEntry } from '@/shell/ui/entries'
 import type { BoardProfiles, ProfileKind } from './boardProfiles'
@@ -12,12 +13,11 @@ import type { DirtyTracker } from './saveRoad'
 
 /** Settings beside the others, which the board keeps under names of their own. */
 export interface SettingsPart {
-  load: () => Promise<unknown>
+  load?: () => Promise<unknown>
   /** What counts as an edit. */
-  readonly edits: unknown
-  /** From now on, `write` sends what is chosen at this moment. */
-  hold: () => void
-  write: () => Promise<unknown>
+  readonly edits?: unknown
+  /** Gives what sends the choice of this moment. */
+  hold: () => () => Promise<unknown>
 }
 
 const isPort = (part: SettingsPart): part is FeaturePort => 'conflict' in part
@@ -32,7 +32,7 @@ function copied(value: unknown): unknown {
 }
 
 /** What is special about a tab that edits settings of the board. */
-export interface SettingsOptions<Settings> {
+export interface SettingsOptions<Settings, Sent> {
   /** What it loads, for the console. */
   content: string
   /** Reads everything from the board into the store, in order. */
@@ -47,12 +47,17 @@ export interface SettingsOptions<Settings> {
   confirm?: () => boolean | Promise<boolean>
   /** Waits for what is still on its way to the screen. */
   settle?: () => Promise<unknown>
-  /** Makes the settings ready to be sent. What it changes counts as saved, too. */
-  prepare?: () => void
+  /**
+   * Makes the settings ready to be sent. What it changes counts as saved, too. It may give what is to be
+   * sent; by default, that is a copy of the working copy.
+   */
+  prepare?: () => Sent | undefined
   /** Puts the working copy into the store, then sends it, command by command. */
-  send: (settings: Settings) => Promise<unknown>
-  /** Makes the board keep it; by default with a restart. */
-  keep?: (settings: Settings) => Promise<unknown>
+  send: (settings: Sent) => Promise<unknown>
+  /** Whether the board must restart to go by what was changed; by default it always must. */
+  restarts?: false | (() => boolean)
+  /** The board has stored the settings, and may be about to restart. */
+  kept?: (settings: Sent, isRestarting: boolean) => unknown
   /** Reads all anew after a save without a restart: the board may have its own limits. */
   readBack?: boolean
   /** The profiles that the settings belong to. */
@@ -62,9 +67,11 @@ export interface SettingsOptions<Settings> {
 }
 
 /** Loads, watches and saves the settings of a tab. `frame` is what `SettingsTab` is bound to. */
-export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Settings>) {
+export function useSettingsTab<Settings = undefined, Sent = Settings>(
+  options: SettingsOptions<Settings, Sent>,
+) {
   const { content, parts = [], copy, edits, confirm, settle, prepare, send } = options
-  const { keep = useSaveAndReboot().saveAndReboot, readBack, profiles } = options
+  const { restarts = () => true, kept, readBack, profiles } = options
   const navigation = useNavigationStore()
 
   const settings = ref(copy?.()) as Ref<Settings>
@@ -85,6 +92,13 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
   const asks = confirm !== undefined || ports.length > 0
 
   const { isSaving, runSave } = useSaveRunner()
+  const { saveToEeprom, saveAndReboot } = useSaveAndReboot()
+  /** Of a save that was broken off, nobody knows which part waits for a restart. */
+  const needsRestart = () => restarts !== false && (isUnsaved.value || restarts())
+  /** The button keeps its words while a save runs. */
+  const saysRestart = computed(
+    (before?: boolean) => (isSaving.value ? before : undefined) ?? needsRestart(),
+  )
   const hasOpened = ref(false)
   const hasFailed = ref(false)
   const isLoading = ref(false)
@@ -94,7 +108,7 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
   async function loadAll(keepsEdits: boolean) {
     const load = async () => {
       await options.load()
-      if (!keepsEdits) for (const part of parts) await part.load()
+      if (!keepsEdits) for (const part of parts) await part.load?.()
     }
     isLocked.value = !keepsEdits
     if (!keepsEdits) {
@@ -152,24 +166,26 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
    */
   const reload = (first?: () => Promise<unknown>) => start(first)
 
-  /** Gives whether the settings were saved. */
-  async function save(): Promise<boolean> {
+  /** Gives whether the settings were saved. The pilot may choose himself whether the board restarts. */
+  async function save({ restart }: { restart?: boolean } = {}): Promise<boolean> {
     // What was not read whole must not be written.
     if (isLoading.value || hasFailed.value || !hasOpened.value) return false
     const isSaved = await runSave(
       async () => {
         if (settle) await settle()
-        prepare?.()
+        const prepared = prepare?.()
         // What is on the screen now is saved. All that the pilot changes meanwhile is for the next save.
         const saved = takeSnapshot()
-        const edited = copied(settings.value)
-        for (const part of parts) part.hold()
+        const sent = (prepared ?? copied(settings.value)) as Sent
+        const writes = parts.map((part) => part.hold())
+        const isRestarting = restart ?? needsRestart()
         const write = async () => {
-          await send(edited)
-          for (const part of parts) await part.write()
+          await send(sent)
+          for (const writePart of writes) await writePart()
         }
         await (profiles ? profiles.write(write) : write())
-        await keep(edited)
+        const onStored = () => kept?.(sent, isRestarting)
+        await (isRestarting ? saveAndReboot(onStored) : saveToEeprom().then(onStored))
         markClean(saved)
       },
       {
@@ -219,8 +235,9 @@ export function useSettingsTab<Settings = undefined>(options: SettingsOptions<Se
       notice: computed(() =>
         isAtRest.value && isEdited.value ? profiles?.strayedNotice() : undefined,
       ),
+      saveLabel: computed(() => t(saysRestart.value ? 'saveAndReboot' : 'save')),
       onLoad: () => reload(),
-      onSave: save,
+      onSave: () => save(),
     }),
   }
 }

@@ -1,3 +1,5 @@
+import { isRecord } from '@/shell/unknown'
+
 /** What the application's own schemas use of JSON Schema. Other keywords only document. */
 export interface JsonSchema {
   type?: string
@@ -7,15 +9,12 @@ export interface JsonSchema {
   items?: JsonSchema
 }
 
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 const types: Record<string, (value: unknown) => boolean> = {
   string: (value) => typeof value === 'string',
   boolean: (value) => typeof value === 'boolean',
   integer: Number.isInteger,
   array: Array.isArray,
-  object: isObject,
+  object: isRecord,
 }
 
 /** Whether what was read from a file has the shape that the schema wants. */
@@ -24,7 +23,7 @@ export function matchesSchema(value: unknown, schema: JsonSchema): boolean {
   if (type && !types[type]?.(value)) return false
   if (typeof value === 'string') return !pattern || new RegExp(pattern, 'u').test(value)
   if (Array.isArray(value)) return !items || value.every((item) => matchesSchema(item, items))
-  if (!isObject(value)) return true
+  if (!isRecord(value)) return true
   return (
     required.every((key) => Object.hasOwn(value, key)) &&
     Object.entries(properties).every(

@@ -8,7 +8,7 @@ import { i18n, t } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { useFeaturePort } from '../shared/featurePort'
-import { read, useSaveAndReboot } from '../shared/saveRoad'
+import { read } from '../shared/saveRoad'
 import { useSettingsTab } from '../shared/useSettingsTab'
 import { loadVtxConfig, sendVtxConfig } from './vtxData'
 import {
@@ -36,7 +36,6 @@ let table: VtxTable = { bandList: [], powerLevelList: [] }
 /** The transmitter's settings, its table, its port, and the files that tables travel in. */
 export function useVtxConfig() {
   const board = useFlightControllerStore()
-  const { saveToEeprom } = useSaveAndReboot()
   const port = useFeaturePort({ setting: 'vtx_uart', protocol: { setting: 'vtx_type' } })
   const osdPort = useFeaturePort({ setting: 'osd_uart' })
 
@@ -67,8 +66,8 @@ export function useVtxConfig() {
       const { bandList, powerLevelList } = edited
       table = { bandList, powerLevelList }
     },
-    async keep() {
-      await saveToEeprom()
+    restarts: false,
+    kept() {
       const { FLIGHT_CONTROLLER } = EVENT_CATEGORIES
       getAnalytics()?.sendSaveAndChangeEvents(FLIGHT_CONTROLLER, { ...changes }, 'vtx')
       savePending.value = false

@@ -1,7 +1,7 @@
 import { isDrawable } from '@/logviewer/graphs/graphConfig'
-import { isRecord } from '@/logviewer/model/utilities'
 import type { GraphEntry } from '@/logviewer/stores/graphObjects'
 import type { Workspace, WorkspaceList } from '@/logviewer/stores/workspace'
+import { isRecord } from '@/shell/unknown'
 import { builtInWorkspaces } from './builtInWorkspaces'
 
 export const unnamed = 'Unnamed'

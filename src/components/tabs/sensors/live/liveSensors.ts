@@ -3,6 +3,7 @@ import { hasSensor } from '@/msp/board/boardTests'
 import type { FlightController } from '@/msp/board/flightController'
 import { MspCode } from '@/msp/protocol/codes'
 import type { TextKeyWith } from '@/shell/i18n'
+import { radToDeg } from '@/shell/utilities'
 import type { LiveChoices, LiveKind } from './liveChoices'
 
 /** What can be watched live, and how it is read and written. */
@@ -24,7 +25,7 @@ interface LiveSensor {
 }
 
 const tilt = (along: number, a: number, b: number) =>
-  Math.round((Math.atan2(along, Math.hypot(a, b)) * 180) / Math.PI)
+  Math.round(radToDeg(Math.atan2(along, Math.hypot(a, b))))
 
 // prettier-ignore
 export const liveSensors: readonly LiveSensor[] = [

@@ -1,3 +1,4 @@
+import { degToRad, radToDeg } from '@/shell/utilities'
 import {
   downward,
   eulerToMatrix,
@@ -79,9 +80,8 @@ export function solutionMatrix(
   return presetMatrix(preset) ?? fallback
 }
 
-const radians = Math.PI / 180
-const freeError = 3 * radians
-const dearestError = 15 * radians
+const freeError = degToRad(3)
+const dearestError = degToRad(15)
 
 const unit = (vector: Vector): [number, number, number] => {
   const by = length(vector) || 1
@@ -203,7 +203,7 @@ function settle(start: Matrix, factors: Float64Array, expected: number): Matrix 
     }
     const turn = solveLinear(normalEquations(rows, 3))
     if (!turn) return matrix
-    const [x = 0, y = 0, z = 0] = turn.map((angle) => angle / radians)
+    const [x = 0, y = 0, z = 0] = turn.map(radToDeg)
     matrix = multiply(eulerToMatrix(x, y, z), matrix)
     if (Math.hypot(x, y, z) < 0.001) break
   }
@@ -248,7 +248,7 @@ export function solveMagAlignment(
     },
     quality: {
       cost: best.cost,
-      meanResidualDeg: toHundredths(meanError / radians),
+      meanResidualDeg: toHundredths(radToDeg(meanError)),
       sampleCount: samples.length,
       frobNorm,
     },

@@ -1,3 +1,4 @@
+import { degToRad } from '@/shell/utilities'
 import type { GeomagneticField } from '../../shared/geomagneticField'
 import { ALIGNMENT_CUSTOM, solutionMatrix } from './alignment'
 import type { Calibration } from './calibrationCommands'
@@ -49,7 +50,7 @@ export function assessQualityBounds(matrix: Matrix, fieldStrength: number | null
 
 /** North, east and down, in gauss. */
 function earthField({ declination, inclination, fieldStrength }: GeomagneticField) {
-  const [d, i] = [(declination * Math.PI) / 180, (inclination * Math.PI) / 180]
+  const [d, i] = [degToRad(declination), degToRad(inclination)]
   const gauss = fieldStrength / 100_000
   return {
     n: gauss * Math.cos(i) * Math.cos(d),

@@ -1,4 +1,5 @@
 import { createBoardNotes } from '@/msp/board/boardNotes'
+import { clamp, radToDeg } from '@/shell/utilities'
 import type { SensorSettings } from '../sensorsData'
 import { mountingMatrix } from '../wizard/solveBoardAlignment'
 import { multiply, transpose, type Angles } from './matrix'
@@ -16,7 +17,7 @@ export const trustCompass = ({ roll, pitch, yaw }: Angles) => setUpWith.set({ ro
 /** How far one alignment is turned against the other, in degrees. */
 function turnBetween(a: Angles, b: Angles): number {
   const [[x], [, y], [, , z]] = multiply(mountingMatrix(a), transpose(mountingMatrix(b)))
-  return (Math.acos(Math.min(1, Math.max(-1, (x + y + z - 1) / 2))) * 180) / Math.PI
+  return radToDeg(Math.acos(clamp((x + y + z - 1) / 2, -1, 1)))
 }
 
 /** With less, the compass is as good as before. */

@@ -1,3 +1,4 @@
+import { degToRad } from '@/shell/utilities'
 import {
   dot,
   length,
@@ -97,7 +98,7 @@ export function computeFaceCoverage(
 
 /** Where the craft's nose points; degrees. */
 export function noseDirection({ pitch, heading }: { pitch: number; heading: number }): Vector {
-  const [p, h] = [(pitch * Math.PI) / 180, (heading * Math.PI) / 180]
+  const [p, h] = [degToRad(pitch), degToRad(heading)]
   return { x: Math.cos(p) * Math.cos(h), y: Math.cos(p) * Math.sin(h), z: Math.sin(p) }
 }
 

@@ -1,5 +1,6 @@
 import { t } from '@/shell/i18n'
 import { readCssVariable } from '@/shell/theme'
+import { degToRad, radToDeg } from '@/shell/utilities'
 import { ageHue, sphereRadius, type SamplePoints } from './sampleViews'
 
 /** The samples on paper: from three sides, or as a chart of their directions. */
@@ -69,8 +70,8 @@ const drawPolarChart: Draw = (context, width, height, { positions, count }) => {
   const bins = new Uint16Array(rings * sectors)
   for (let point = 0; point < count; point++) {
     const [x = 0, y = 0, z = 0] = positions.subarray(point * 3, point * 3 + 3)
-    const azimuth = (Math.atan2(y, x) * 180) / Math.PI
-    const elevation = (Math.atan2(z, Math.hypot(x, y)) * 180) / Math.PI
+    const azimuth = radToDeg(Math.atan2(y, x))
+    const elevation = radToDeg(Math.atan2(z, Math.hypot(x, y)))
     const sector = Math.floor((azimuth + 360) / 10) % sectors
     const ring = Math.min(rings - 1, Math.floor((elevation + 90) / 30))
     const bin = ring * sectors + sector
@@ -78,7 +79,7 @@ const drawPolarChart: Draw = (context, width, height, { positions, count }) => {
   }
   const most = Math.max(1, ...bins)
   const [x, y, outer] = [width / 2, height / 2, Math.min(width, height) / 2 - 30]
-  const turn = (sector: number) => ((sector * 10 - 90) * Math.PI) / 180
+  const turn = (sector: number) => degToRad(sector * 10 - 90)
   bins.forEach((samples, bin) => {
     const [ring, sector] = [Math.floor(bin / sectors), bin % sectors]
     const density = samples / most

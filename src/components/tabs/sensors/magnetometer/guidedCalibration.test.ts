@@ -149,9 +149,9 @@ it.each<[string, Partial<Options>]>([
   const others = setInterval(() => MSP.send_message(108), 33)
   await calibrate(sensors)
   clearInterval(others)
-  const { result } = sensors.guide
-  expect(result).toMatchObject({ label: 'CW 90° flip', place: { source: 'gps' } })
-  expect(result?.quality.meanResidualDeg).toBeLessThan(0.5)
+  const { found } = sensors.guide
+  expect(found).toMatchObject({ result: { label: 'CW 90° flip' }, place: { source: 'gps' } })
+  expect(found?.result.quality.meanResidualDeg).toBeLessThan(0.5)
   await settled(sensors.guide.apply())
   Object.assign(sensors.board.faults, { delay: undefined })
   expect(await headingError(sensors)).toBeLessThan(1)
@@ -218,7 +218,7 @@ it.each<[string, (sensors: Sensors) => Promise<unknown>]>([
     'a guided calibration that finds another alignment for the same offsets',
     async (sensors) => {
       await calibrate(sensors)
-      const { x = 0, y = 0, z = 0 } = sensors.guide.result?.offsets ?? {}
+      const { x = 0, y = 0, z = 0 } = sensors.guide.found?.result.offsets ?? {}
       sensors.board.settings.read('mag_calibration').set([x, y, z].flatMap(u16))
       await settled(sensors.tab.reload())
       await calibrate(sensors)
@@ -246,7 +246,7 @@ it.each<[string, Position, looksRight: boolean]>([
     told.network = wrong
     const before = calibrationOf(board.settings.stored)
     await calibrate(sensors)
-    expect(guide.result !== null).toBe(looksRight)
+    expect(guide.outcome?.is).toBe(looksRight ? 'found' : 'misfit')
     await settled(guide.apply())
     expect(calibrationOf(board.settings.stored)).toEqual(before)
 
@@ -268,15 +268,15 @@ it('judges the samples anew when another place is found', async () => {
   const { guide, local, ...sensors } = await openSensors({ gps: false })
   told.network = { lat: -here.lat, lon: here.lon }
   await calibrate({ guide, local, ...sensors })
-  expect([guide.misfit !== undefined, guide.result]).toEqual([true, null])
+  expect(guide.outcome?.is).toBe('misfit')
   told.device = here
   await settled(local.detect())
   await vi.advanceTimersByTimeAsync(100)
-  expect([guide.misfit, guide.result?.place.source]).toEqual([undefined, 'device'])
+  expect(guide.found?.place.source).toBe('device')
   delete told.device
   await settled(local.detect())
   await vi.advanceTimersByTimeAsync(100)
-  expect([guide.misfit !== undefined, guide.result]).toEqual([true, null])
+  expect(guide.outcome?.is).toBe('misfit')
 })
 
 it('goes only by the board alignment that the flight controller has', async () => {
@@ -289,7 +289,7 @@ it('goes only by the board alignment that the flight controller has', async () =
   type(mounting.yaw + 90)
   await calibrate(sensors)
   expect(guide.obstacles).toHaveLength(1)
-  expect(calibration.phase).toBe('idle')
+  expect(calibration.state.is).toBe('idle')
 
   type(mounting.yaw)
   await calibrate(sensors)
@@ -306,7 +306,7 @@ it('does not begin before the accelerometer knows what is level', async () => {
   const sensors = await openSensors()
   sensors.board.store.config.configurationProblems = 1
   await calibrate(sensors)
-  expect(sensors.calibration.phase).toBe('idle')
+  expect(sensors.calibration.state.is).toBe('idle')
 })
 
 it('asks the device before it goes by what the network guesses', async () => {
@@ -314,7 +314,7 @@ it('asks the device before it goes by what the network guesses', async () => {
   told.network = alike
   told.device = here
   await calibrate(sensors)
-  expect(sensors.guide).toMatchObject({ result: { place: { source: 'device' } }, canApply: true })
+  expect(sensors.guide).toMatchObject({ found: { place: { source: 'device' } }, canApply: true })
 })
 
 /** Does what the steps say, a little late. */
@@ -337,8 +337,7 @@ it.each<[string, Partial<Angles>, isFound: boolean]>([
     mounting: { roll: 2, pitch: -3, yaw: 45, ...mounting },
   })
   await calibrate(sensors, 72_000)
-  expect(sensors.guide.result !== null).toBe(isFound)
-  expect(sensors.guide.refusal === '').toBe(isFound)
+  expect(sensors.guide.outcome?.is).toBe(isFound ? 'found' : 'refused')
   await settled(sensors.guide.apply())
   if (isFound) expect(await headingError(sensors)).toBeLessThan(1)
 })

@@ -1,4 +1,5 @@
 import type { TextKeyWith } from '@/shell/i18n'
+import { degToRad, radToDeg } from '@/shell/utilities'
 import type { MagSample } from './calibration'
 import { downward, length, meanOf, origin, scaled } from './matrix'
 
@@ -26,8 +27,6 @@ const leastAgreement = 0.9
 /** Degrees by which a pilot may miss what he was asked for. */
 const mostTurn = 30
 
-const radians = Math.PI / 180
-
 /**
  * How far the craft's movements are turned against those of the steps, in degrees. On a board that goes by
  * a wrong alignment, compass and gravity agree all the same: only what the pilot was asked to do tells.
@@ -42,13 +41,13 @@ export function feltTurn(samples: readonly MagSample[], begunAt: number): number
   const level = meanOf(held.flatMap(({ top, down }) => (top ? [scaled(down, top)] : [])))
   const sides = held.flatMap(({ side, down: { x, y } }) => {
     if (side === undefined || Math.hypot(x, y) < leastTilt) return []
-    const turn = Math.atan2(y, x) - side * radians
+    const turn = Math.atan2(y, x) - degToRad(side)
     return [{ x: Math.cos(turn), y: Math.sin(turn), z: 0 }]
   })
   const ahead = sides.length < 4 ? origin : meanOf(sides)
   const turns = [
     length(level) < leastAgreement ? 0 : Math.atan2(Math.hypot(level.x, level.y), level.z),
     length(ahead) < leastAgreement ? 0 : Math.atan2(ahead.y, ahead.x),
-  ].map((turn) => Math.abs(turn) / radians)
+  ].map((turn) => radToDeg(Math.abs(turn)))
   return turns.find((turn) => turn > mostTurn)
 }

@@ -14,21 +14,21 @@ import {
 export const toTenths = (value: number) => Math.round(value * 10) / 10
 
 /** Where the craft is, who says so, and the Earth's field there. */
-export interface Place {
+export interface CraftLocation {
   position: Position
   source: PositionSource
   field: GeomagneticField
 }
 
 /** The pilot need not be found again for each craft, unless he may have travelled since. */
-let last: { place: Place; at: number } | undefined
+let last: { place: CraftLocation; at: number } | undefined
 const staysMs = 3_600_000
 const lastPlace = () => (last && Date.now() - last.at < staysMs ? last.place : null)
 
 /** What the pilot is asked for his location for. */
 interface PositionQuestion {
   confirmText: string
-  then: (place: Place) => unknown
+  then: (place: CraftLocation) => unknown
 }
 
 /**
@@ -36,17 +36,17 @@ interface PositionQuestion {
  * where the board keeps one.
  */
 export function useLocalField(declination: Ref<number>, isKept: boolean) {
-  const place = shallowRef<Place | null>(null)
+  const place = shallowRef<CraftLocation | null>(null)
   const isDetecting = ref(false)
-  const notice = ref('')
-  const drift = ref('')
+  /** What the pilot must know of the declination: it was filled in, or differs from the one here. */
+  const notice = shallowRef<{ is: 'filled' | 'drift'; text: string }>()
   const question = shallowRef<PositionQuestion>()
 
   let isOver = false
   onScopeDispose(() => (isOver = true))
 
   /** Gives nothing where the field is unknown. */
-  function settle(position: Position, source: PositionSource): Place | null {
+  function settle(position: Position, source: PositionSource): CraftLocation | null {
     try {
       const field = geomagneticField(position.lat, position.lon)
       place.value = { position, source, field }
@@ -59,7 +59,7 @@ export function useLocalField(declination: Ref<number>, isKept: boolean) {
   }
 
   /** Without `ask`, only what can be known without a question. */
-  async function findPlace(ask: boolean): Promise<Place | null> {
+  async function findPlace(ask: boolean): Promise<CraftLocation | null> {
     const found = await findPosition(ask, () => isOver)
     return found && settle(...found)
   }
@@ -68,7 +68,7 @@ export function useLocalField(declination: Ref<number>, isKept: boolean) {
    * What the board says now counts more than what was found before. Of a network's guess, the device is
    * asked first, once it may be.
    */
-  async function findReference(ask: boolean): Promise<Place | null> {
+  async function findReference(ask: boolean): Promise<CraftLocation | null> {
     const position = await readBoardPosition()
     if (position) settle(position, 'gps')
     const isEnough = place.value && !(ask && place.value.source === 'network')
@@ -77,20 +77,21 @@ export function useLocalField(declination: Ref<number>, isKept: boolean) {
   }
 
   /** Fills in what is missing, and only tells of what differs. */
-  function compare({ field }: Place) {
+  function compare({ field }: CraftLocation) {
     const detected = toTenths(field.declination)
     const saved = declination.value
     if (saved === 0 && detected !== 0) {
       declination.value = detected
-      notice.value = t('sensorConfigDeclinationAutoSet', { value: detected })
+      const text = t('sensorConfigDeclinationAutoSet', { value: detected })
+      notice.value = { is: 'filled', text }
     } else if (saved !== 0 && Math.abs(saved - detected) > 1) {
-      drift.value = t('sensorConfigDeclinationDrift', { saved, detected })
+      notice.value = { is: 'drift', text: t('sensorConfigDeclinationDrift', { saved, detected }) }
     }
   }
 
-  function takeDeclination({ field }: Place) {
+  function takeDeclination({ field }: CraftLocation) {
     declination.value = toTenths(field.declination)
-    drift.value = ''
+    notice.value = undefined
     writeAppLog(
       i18n.getMessage('configurationMagDeclinationSet', { declination: declination.value }),
     )
@@ -134,14 +135,13 @@ export function useLocalField(declination: Ref<number>, isKept: boolean) {
     inclination: computed(() => place.value && toTenths(place.value.field.inclination)),
     isDetecting,
     notice,
-    drift,
     question,
     findReference,
     askForPosition,
     detect,
     answer,
     dropQuestion: () => (question.value = undefined),
-    dismiss: () => (notice.value = drift.value = ''),
+    dismiss: () => (notice.value = undefined),
   })
 }
 export type LocalField = ReturnType<typeof useLocalField>

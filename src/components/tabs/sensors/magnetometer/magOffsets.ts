@@ -49,7 +49,6 @@ export function useMagOffsets(turned: (offsets: Vector) => Vector = (offsets) =>
   const isUnkept = ref(false)
   /** The board has others, or may have. */
   let hasOthers = false
-  let held: Vector | undefined
 
   const chosen = computed({
     get: () => given.value ?? known.value ?? origin,
@@ -71,8 +70,8 @@ export function useMagOffsets(turned: (offsets: Vector) => Vector = (offsets) =>
     return (known.value = told)
   }
 
-  async function write(offsets = held): Promise<void> {
-    if (!known.value || !offsets) return
+  async function write(offsets: Vector): Promise<void> {
+    if (!known.value) return
     const hadOthers = hasOthers
     try {
       const { x, y, z } = rounded(offsets)
@@ -132,7 +131,10 @@ export function useMagOffsets(turned: (offsets: Vector) => Vector = (offsets) =>
     },
     refresh,
     hold() {
-      held = given.value ?? (known.value ? turned(known.value) : undefined)
+      const offsets = given.value ?? (known.value ? turned(known.value) : undefined)
+      return async () => {
+        if (offsets) await write(offsets)
+      }
     },
     write,
   })

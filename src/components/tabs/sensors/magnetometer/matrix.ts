@@ -1,3 +1,5 @@
+import { degToRad, radToDeg } from '@/shell/utilities'
+
 /** Vectors and 3 × 3 matrices, for a chip's place on the craft. */
 
 export interface Vector {
@@ -50,13 +52,11 @@ export function multiply(a: Matrix, b: Matrix): Matrix {
   })
 }
 
-const radians = Math.PI / 180
-
 /** Turns by roll first, then pitch, then yaw, about the axes that stay; in degrees. */
 export function eulerToMatrix(roll: number, pitch: number, yaw: number): Matrix {
-  const [cr, sr] = [Math.cos(roll * radians), Math.sin(roll * radians)]
-  const [cp, sp] = [Math.cos(pitch * radians), Math.sin(pitch * radians)]
-  const [cy, sy] = [Math.cos(yaw * radians), Math.sin(yaw * radians)]
+  const [cr, sr] = [Math.cos(degToRad(roll)), Math.sin(degToRad(roll))]
+  const [cp, sp] = [Math.cos(degToRad(pitch)), Math.sin(degToRad(pitch))]
+  const [cy, sy] = [Math.cos(degToRad(yaw)), Math.sin(degToRad(yaw))]
   return [
     [cy * cp, cy * sp * sr - sy * cr, cy * sp * cr + sy * sr],
     [sy * cp, sy * sp * sr + cy * cr, sy * sp * cr - cy * sr],
@@ -66,7 +66,7 @@ export function eulerToMatrix(roll: number, pitch: number, yaw: number): Matrix 
 
 /** Where down is for a craft held so. The board counts its pitch positive with the nose down. */
 export function downward({ roll, pitch }: { roll: number; pitch: number }): Vector {
-  const [r, p] = [roll * radians, pitch * radians]
+  const [r, p] = [degToRad(roll), degToRad(pitch)]
   return { x: Math.sin(p), y: Math.cos(p) * Math.sin(r), z: Math.cos(p) * Math.cos(r) }
 }
 
@@ -82,7 +82,7 @@ export function matrixToEuler([[m00, m01], [m10, m11], [m20, m21, m22]]: Matrix)
   const upright = Math.abs(Math.cos(pitch)) <= 1e-6
   const roll = upright ? 0 : Math.atan2(m21, m22)
   const yaw = upright ? Math.atan2(-m01, m11) : Math.atan2(m10, m00)
-  return { roll: roll / radians, pitch: pitch / radians, yaw: yaw / radians }
+  return { roll: radToDeg(roll), pitch: radToDeg(pitch), yaw: radToDeg(yaw) }
 }
 
 /**

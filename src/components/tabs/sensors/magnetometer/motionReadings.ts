@@ -5,6 +5,7 @@ import { isMspCancelledError } from '@/msp/protocol/errors'
 import { MSP } from '@/msp/protocol/MSP'
 import { useConnectionStore } from '@/shell/connection'
 import { useIntervals } from '@/shell/timers'
+import { degToRad, radToDeg } from '@/shell/utilities'
 import { dot, downward, type Vector } from './matrix'
 
 /** How the craft was held, in degrees, and when that was heard. */
@@ -15,11 +16,10 @@ export interface HeldAt {
   at: number
 }
 
-const radians = Math.PI / 180
 const between = (a: number, b: number, part: number) => a + (b - a) * part
 
 /** The least cosine between two attitudes that still tell what was between them. */
-const leastCosine = Math.cos(45 * radians)
+const leastCosine = Math.cos(degToRad(45))
 
 /** How the craft was held at a moment between two others; nothing when it was turned too quickly. */
 export function heldBetween(before: HeldAt, after: HeldAt, at: number): HeldAt | undefined {
@@ -30,8 +30,8 @@ export function heldBetween(before: HeldAt, after: HeldAt, at: number): HeldAt |
   const [x, y, z] = [between(a.x, b.x, part), between(a.y, b.y, part), between(a.z, b.z, part)]
   const turned = ((after.heading - before.heading + 540) % 360) - 180
   return {
-    roll: Math.atan2(y, z) / radians,
-    pitch: Math.atan2(x, Math.hypot(y, z)) / radians,
+    roll: radToDeg(Math.atan2(y, z)),
+    pitch: radToDeg(Math.atan2(x, Math.hypot(y, z))),
     heading: (before.heading + turned * part + 360) % 360,
     at,
   }

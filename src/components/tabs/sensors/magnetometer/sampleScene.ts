@@ -29,12 +29,11 @@ import {
 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { readCssVariable } from '@/shell/theme'
+import { degToRad } from '@/shell/utilities'
 import { length, type Vector } from './matrix'
 import { ageHue, maxPoints, sphereRadius, type SamplePoints } from './sampleViews'
 
 /** The samples around the craft. North is X, east is Y, and down is Z. */
-
-const radians = (degrees: number) => (degrees * Math.PI) / 180
 
 const line = (points: Vector3[], color: ColorRepresentation, opacity: number) =>
   new Line(
@@ -77,7 +76,7 @@ function createCraft(): Group {
   const craft = new Group()
   for (const turn of [45, -45]) {
     const arm = solid(new BoxGeometry(1.4 * size, 0.12 * size, 0.06 * size), 0xcccccc)
-    arm.rotation.z = radians(turn)
+    arm.rotation.z = degToRad(turn)
     craft.add(arm)
   }
   craft.add(solid(new BoxGeometry(0.5 * size, 0.4 * size, 0.15 * size), 0xcccccc))
@@ -285,7 +284,7 @@ export function createSampleScene(canvas: HTMLCanvasElement, points: SamplePoint
   function pose(attitude: readonly number[], quaternion: Turn | null) {
     const [roll = 0, pitch = 0, heading = 0] = attitude
     if (quaternion) target.set(quaternion.x, quaternion.y, quaternion.z, quaternion.w)
-    else target.setFromEuler(angles.set(radians(roll), radians(pitch), radians(-heading), 'ZYX'))
+    else target.setFromEuler(angles.set(degToRad(roll), degToRad(pitch), degToRad(-heading), 'ZYX'))
     // The board counts to the left and up, the scene to the right and down.
     target.set(target.x, -target.y, -target.z, target.w)
     if (isPosed) smoothed.slerp(target, 0.12)
@@ -315,7 +314,7 @@ export function createSampleScene(canvas: HTMLCanvasElement, points: SamplePoint
       arrow = new Group()
       scene.add(arrow)
       if (inclination === null) return
-      const dip = radians(inclination)
+      const dip = degToRad(inclination)
       const direction = (turn: number) => new Vector3(Math.cos(turn), 0, Math.sin(turn))
       const write = (text: string, width: number, place: Vector3) => {
         const sprite = label(text, colors.field, width)

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { holdsHalfSave } from '@/msp/board/memory'
 import { MspCode } from '@/msp/protocol/codes'
@@ -7,8 +7,8 @@ import { saveFile } from '@/shell/files/saveFile'
 import { i18n, t } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
-import { useIntervals } from '@/shell/timers'
 import { goToRefusedEntry } from '@/shell/ui/entries'
+import { degToRad } from '@/shell/utilities'
 import { needsAccCalibration } from '../accelerometerCalibration'
 import type { SensorSettings } from '../sensorsData'
 import type { FoundCalibration } from '../useSensorsData'
@@ -20,14 +20,13 @@ import {
   runFullMagCalibration,
   supportsCustomMagAlignment,
 } from './calibration'
-import { calibrationCommands, type Calibration } from './calibrationCommands'
+import { calibrationCommands } from './calibrationCommands'
+import type { Outcome } from './calibrationState'
 import { buildCharacterizationModel } from './characterizationModel'
-import { feltTurn, guidedSteps, stepMs } from './guidedSteps'
-import { toTenths, type LocalField, type Place } from './localField'
+import { feltTurn } from './guidedSteps'
+import { toTenths, type LocalField, type CraftLocation } from './localField'
 import { boardFix, isReliable } from './position'
 import type { MagCalibration } from './useMagCalibration'
-
-const stepTimer = 'mag_guide'
 
 /** What a calibration rests on: the chip itself, and what tells the board how the craft is held. */
 const grounds: readonly [TextKeyWith, (settings: SensorSettings) => unknown][] = [
@@ -52,19 +51,14 @@ interface Surroundings {
 export function useGuidedCalibration(surroundings: Surroundings) {
   const { calibration, local, loaded, edited, save } = surroundings
   const board = useFlightControllerStore()
-  const { addInterval, removeInterval } = useIntervals()
   const keepsDeclination = computed(() => board.tells(MspCode.MSP_COMPASS_CONFIG))
 
-  const step = ref(0)
-  /** Why there is no result yet. */
-  const refusal = ref('')
-  /** A result that nobody should fly with: its mean error in degrees, and where it was sought. */
-  const misfit = shallowRef<{ degrees: number; place: Place }>()
   let begunAt = 0
   const isComputing = ref(false)
-  const result = shallowRef<(Calibration & { place: Place }) | null>(null)
-  /** A wrong place can look right: where the field only dips alike, north is elsewhere. */
-  const isPlaceSure = ref(false)
+  const outcome = computed(() =>
+    'outcome' in calibration.state ? calibration.state.outcome : undefined,
+  )
+  const found = computed(() => (outcome.value?.is === 'found' ? outcome.value : undefined))
 
   /** Edits under which the board would no longer be the one that is calibrated. */
   const obstacles = computed(() => {
@@ -72,52 +66,32 @@ export function useGuidedCalibration(surroundings: Surroundings) {
     return grounds.filter(([, of]) => of(before) !== of(after)).map(([label]) => t(label))
   })
   const canApply = computed(
-    () =>
-      result.value !== null &&
-      !isComputing.value &&
-      isPlaceSure.value &&
-      obstacles.value.length === 0,
+    () => found.value?.isPlaceSure === true && !isComputing.value && obstacles.value.length === 0,
   )
-
-  function forget() {
-    removeInterval(stepTimer)
-    result.value = null
-    forgetRefusal()
-  }
-  function forgetRefusal() {
-    refusal.value = ''
-    misfit.value = undefined
-  }
 
   /** What the board takes for level counts, too. It would change under a compass that was set up by it. */
   const canStart = computed(() => obstacles.value.length === 0 && !needsAccCalibration())
 
   async function start() {
     if (!canStart.value) return
-    forget()
-    step.value = 0
     await calibration.start('full')
-    if (calibration.phase !== 'collecting') return
-    const next = () =>
-      step.value < guidedSteps.length - 1 ? step.value++ : removeInterval(stepTimer)
+    if (calibration.state.is !== 'collecting') return
     begunAt = Date.now()
-    addInterval(stepTimer, next, stepMs)
     // What can be known without a question also shows in the picture of the samples.
     await local.findReference(false)
   }
 
   /** Also after a result, which another place would change. */
   const hasSamples = () =>
-    calibration.mode === 'full' && ['collecting', 'complete'].includes(calibration.phase)
+    calibration.mode === 'full' && ['collecting', 'complete'].includes(calibration.state.is)
 
-  function refuse(reason: string) {
-    refusal.value = reason
+  function refuse(reason: string): Outcome {
     writeAppLog(reason, { quiet: true })
+    return { is: 'refused', reason }
   }
 
-  function calibrate(place: Place) {
-    result.value = null
-    forgetRefusal()
+  /** What the samples come to, if the craft is there. */
+  function judge(place: CraftLocation): Outcome {
     // A save has failed since the samples were taken.
     if (holdsHalfSave()) return refuse(t('unsavedPartHere'))
     const turn = feltTurn(calibration.samples(), begunAt)
@@ -126,27 +100,23 @@ export function useGuidedCalibration(surroundings: Surroundings) {
     const angles = { roll: mag_align_roll, pitch: mag_align_pitch, yaw: mag_align_yaw }
     const { flightControllerVersion } = board.config
     const currentMatrix = appliedMagAlignment(align_mag, angles, flightControllerVersion)
-    const found = currentMatrix
+    const result = currentMatrix
       ? runFullMagCalibration({
           samples: calibration.samples(),
           currentMatrix,
-          inclinationRad: (place.field.inclination * Math.PI) / 180,
+          inclinationRad: degToRad(place.field.inclination),
         })
       : { ok: false as const, error: t('magCalibrationError') }
-    if (!found.ok) return refuse(found.error)
-    if (!isUsable(found)) {
-      misfit.value = { degrees: Math.round(found.quality.meanResidualDeg), place }
+    if (!result.ok) return refuse(result.error)
+    if (!isUsable(result)) {
       writeAppLog(i18n.getMessage('magCalibrationBad'), { quiet: true })
-      return
+      return { is: 'misfit', degrees: Math.round(result.quality.meanResidualDeg), place }
     }
-    forget()
-    result.value = { ...found, place }
-    isPlaceSure.value = isReliable(place.source)
-    void calibration.complete()
+    return { is: 'found', result, place, isPlaceSure: isReliable(place.source) }
   }
 
   /** The pilot can go on turning when it is not enough yet. */
-  async function compute(known?: Place) {
+  async function compute(known?: CraftLocation) {
     if (isComputing.value) return
     isComputing.value = true
     const place = known ?? (await local.findReference(true))
@@ -154,7 +124,7 @@ export function useGuidedCalibration(surroundings: Surroundings) {
     await new Promise((painted) => setTimeout(painted, 30))
     if (hasSamples()) {
       if (place) {
-        calibrate(place)
+        calibration.conclude(judge(place))
       } else {
         writeAppLog(i18n.getMessage('magCalibrationFullNoGeo'))
         correctPlace()
@@ -166,7 +136,7 @@ export function useGuidedCalibration(surroundings: Surroundings) {
   // Whatever was found belongs to the place before.
   watch(
     () => local.place,
-    (place) => place && (result.value || misfit.value) && compute(place),
+    (place) => place && outcome.value && outcome.value.is !== 'refused' && compute(place),
   )
 
   function correctPlace() {
@@ -174,8 +144,9 @@ export function useGuidedCalibration(surroundings: Surroundings) {
   }
 
   async function apply() {
-    if (!result.value || !canApply.value || goToRefusedEntry()) return
-    const { preset, euler_zyx_deg: angles, offsets, place } = result.value
+    if (!found.value || !canApply.value || goToRefusedEntry()) return
+    const { result, place } = found.value
+    const { preset, euler_zyx_deg: angles, offsets } = result
     const { flightControllerVersion: version } = board.config
     if (preset === ALIGNMENT_CUSTOM && !supportsCustomMagAlignment(version)) {
       const versions = { version: version || '?', min: CUSTOM_MAG_ALIGNMENT_MIN_FIRMWARE }
@@ -183,7 +154,7 @@ export function useGuidedCalibration(surroundings: Surroundings) {
       writeAppLog(text, { failure: true })
       return
     }
-    const found = {
+    const values = {
       alignment: {
         align_mag: preset,
         ...(preset === ALIGNMENT_CUSTOM && {
@@ -195,7 +166,7 @@ export function useGuidedCalibration(surroundings: Surroundings) {
       declination: keepsDeclination.value ? toTenths(place.field.declination) : undefined,
       offsets,
     }
-    if (await save(found)) {
+    if (await save(values)) {
       // Nobody needs what the board had before, or has found by itself.
       void calibration.choose('found')
       writeAppLog(i18n.getMessage('magCalibrationFullApplied'))
@@ -205,10 +176,10 @@ export function useGuidedCalibration(surroundings: Surroundings) {
   }
 
   async function copyCommands() {
-    if (!result.value || !isPlaceSure.value) return
+    if (!found.value?.isPlaceSure) return
     const { flightControllerVersion } = board.config
-    const { field } = result.value.place
-    const commands = calibrationCommands(result.value, field, flightControllerVersion)
+    const { result, place } = found.value
+    const commands = calibrationCommands(result, place.field, flightControllerVersion)
     if (await copyText(commands.join('\n'))) {
       writeAppLog(i18n.getMessage('magCalibrationFullCliCopied'))
     } else {
@@ -217,11 +188,12 @@ export function useGuidedCalibration(surroundings: Surroundings) {
   }
 
   async function exportModel() {
-    if (!result.value) return
+    if (!found.value) return
+    const { result, place } = found.value
     const { align_mag, mag_align_roll, mag_align_pitch, mag_align_yaw } = loaded().sensorAlignment
     const model = buildCharacterizationModel({
-      result: result.value,
-      field: result.value.place.field,
+      result,
+      field: place.field,
       fix: boardFix(),
       alignment: align_mag,
       customAngles: { roll: mag_align_roll, pitch: mag_align_pitch, yaw: mag_align_yaw },
@@ -232,12 +204,9 @@ export function useGuidedCalibration(surroundings: Surroundings) {
   }
 
   return reactive({
-    step,
-    refusal,
-    misfit,
+    outcome,
+    found,
     isComputing,
-    result,
-    isPlaceSure,
     obstacles,
     canStart,
     canApply,
@@ -246,15 +215,11 @@ export function useGuidedCalibration(surroundings: Surroundings) {
     start,
     compute,
     correctPlace,
-    confirmPlace: (isRight: boolean) => (isPlaceSure.value = isRight),
+    confirmPlace: (isRight: boolean) =>
+      found.value && calibration.conclude({ ...found.value, isPlaceSure: isRight }),
     apply,
     copyCommands,
     exportModel,
-    forget,
-    clear() {
-      forgetRefusal()
-      calibration.clearSamples()
-    },
   })
 }
 export type GuidedCalibration = ReturnType<typeof useGuidedCalibration>

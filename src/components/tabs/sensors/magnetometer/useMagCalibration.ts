@@ -12,6 +12,7 @@ import { runIgnoringCancel } from '../../shared/saveRoad'
 import { usePolling } from '../../shared/usePolling'
 import { calibrationMs, seemsCalibrating, useBoardCalibration } from './boardCalibration'
 import type { MagSample } from './calibration'
+import type { CalibrationState, Outcome } from './calibrationState'
 import {
   attitudeCoverage,
   checkCoverage3d,
@@ -21,13 +22,12 @@ import {
   type FaceCoverage,
   type SphereFit,
 } from './coverage'
+import { guidedSteps, stepMs } from './guidedSteps'
 import type { MagOffsets } from './magOffsets'
 import { meanOf, origin, plus, type Vector } from './matrix'
 import { useMotionReadings, type HeldAt } from './motionReadings'
 
 export type MagCalibrationMode = 'quick' | 'check' | 'full'
-/** `busy` while the board still calibrates from before. */
-type Phase = 'idle' | 'busy' | 'waiting' | 'collecting' | 'complete' | 'error'
 
 const stillMs = 30_000
 /** Raw units; noise is less. */
@@ -41,23 +41,22 @@ const movement = 5
 export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) {
   const ownCalibration = useBoardCalibration(offsets)
 
-  const phase = ref<Phase>('idle')
+  const state = shallowRef<CalibrationState>({ is: 'idle' })
   const mode = ref<MagCalibrationMode>('full')
-  /** Reads the board's offsets first. */
-  const isStarting = ref(false)
-  const errorKey = ref<TextKeyWith>('magCalibrationError')
+  /** What the pilot is asked to do in the full mode. */
+  const step = ref(0)
   /** Grows in place: nobody should watch thousands of samples one by one. */
   let samples: MagSample[] = []
   const sampleCount = ref(0)
   const live = shallowRef(origin)
   const fit = shallowRef<SphereFit | null>(null)
   const coverage = shallowRef<FaceCoverage | null>(null)
-  /** The board keeps what it finds, even if the craft was only turned on a table. */
-  const isDoubtful = ref(false)
   /** While the board calibrates. */
   const secondsLeft = ref<number>()
 
-  const isUnderWay = computed(() => ['busy', 'waiting', 'collecting'].includes(phase.value))
+  const isUnderWay = computed(() =>
+    ['starting', 'busy', 'waiting', 'collecting'].includes(state.value.is),
+  )
 
   let added = origin
   let last: Vector | undefined
@@ -73,7 +72,6 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     scope.stop()
     scope = effectScope(true)
     secondsLeft.value = undefined
-    isStarting.value = false
   }
   onScopeDispose(stop)
 
@@ -81,21 +79,17 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     samples = []
     sampleCount.value = 0
     fit.value = coverage.value = null
-    isDoubtful.value = false
     movedAt = performance.now()
     last = undefined
   }
 
-  function end(next: Phase) {
+  function end(next: CalibrationState) {
     stop()
-    phase.value = next
+    state.value = next
     // A board that was seen to calibrate a craft that lay still has found nothing.
-    void ownCalibration.leave(next === 'idle' || boardBeganAt !== undefined)
+    void ownCalibration.leave(next.is === 'idle' || boardBeganAt !== undefined)
   }
-  function fail(key: TextKeyWith) {
-    errorKey.value = key
-    end('error')
-  }
+  const fail = (text: TextKeyWith) => end({ is: 'error', text })
 
   function updateFit() {
     if (mode.value === 'check' || samples.length < 10) return
@@ -112,7 +106,7 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     const moved = (axis: keyof Vector) => !last || Math.abs(felt[axis] - last[axis]) > movement
     if (moved('x') || moved('y') || moved('z')) movedAt = performance.now()
     last = live.value = felt
-    if (phase.value === 'waiting') phase.value = 'collecting'
+    if (state.value.is === 'waiting') state.value = { is: 'collecting' }
   }
 
   function takeSample(reported: Vector, { roll, pitch, heading }: HeldAt) {
@@ -131,7 +125,7 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
       await repeatIfDamaged(() => MSP.promise(MspCode.MSP_STATUS_EX))
       if (own !== run) return false
       if (!seemsCalibrating(performance.now() - since) && !offsets.isChanging) return true
-      phase.value = 'busy'
+      state.value = { is: 'busy' }
       await pause(500)
       if (own !== run) return false
     }
@@ -141,7 +135,7 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     const now = performance.now()
     if (seemsCalibrating(now - (boardBeganAt ?? now))) {
       boardBeganAt ??= now
-      if (phase.value === 'waiting') phase.value = 'collecting'
+      if (state.value.is === 'waiting') state.value = { is: 'collecting' }
     } else if (boardBeganAt !== undefined) {
       ownCalibration.finish()
       void complete()
@@ -149,15 +143,17 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     }
   }
 
+  const nextStep = () => (step.value = Math.min(step.value + 1, guidedSteps.length - 1))
+
   function tick() {
     const now = performance.now()
-    if (phase.value === 'collecting' && now - movedAt > stillMs) fail('magCalibrationNoMovement')
+    if (state.value.is === 'collecting' && now - movedAt > stillMs) fail('magCalibrationNoMovement')
     else if (boardBeganAt !== undefined)
       secondsLeft.value = Math.max(0, Math.floor((boardBeganAt + calibrationMs - now) / 1000))
   }
 
   async function start(newMode: MagCalibrationMode) {
-    if (isStarting.value || isUnderWay.value) return
+    if (isUnderWay.value) return
     stop()
     const own = run
     mode.value = newMode
@@ -166,7 +162,7 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     added = origin
     // Nobody knows by which half the board turns what it feels, and it would store that with the rest.
     if (newMode !== 'check' && holdsHalfSave()) return fail('unsavedPartHere')
-    isStarting.value = true
+    state.value = { is: 'starting' }
     const isFree = await runIgnoringCancel(
       () => waitForBoard(own),
       (error) => console.warn('The board does not say whether it calibrates:', error),
@@ -188,10 +184,11 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
       if (own !== run) return
       if (!isTaken) return fail('magCalibrationNotSent')
     }
-    isStarting.value = false
-    phase.value = newMode === 'quick' ? 'waiting' : 'collecting'
+    state.value = { is: newMode === 'quick' ? 'waiting' : 'collecting' }
+    step.value = 0
     scope.run(() => {
       useMotionReadings(100, { onField: takeField, onSample: takeSample })
+      if (newMode === 'full') useIntervals().addInterval('mag_guide', nextStep, stepMs)
       if (newMode !== 'quick') return
       const status = { name: 'mag_status', codes: () => [MspCode.MSP_STATUS_EX], every: 1000 }
       usePolling({ ...status, onRead: watchBoard })
@@ -199,24 +196,30 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     })
   }
 
-  async function complete() {
-    end('complete')
+  async function complete(outcome?: Outcome) {
     updateFit()
-    isDoubtful.value = mode.value === 'quick' && !checkCoverage3d(samples, fit.value?.center).ok
+    // The board keeps what it finds, even if the craft was only turned on a table.
+    const isDoubtful = mode.value === 'quick' && !checkCoverage3d(samples, fit.value?.center).ok
+    end({ is: 'complete', outcome, isDoubtful })
     await offsets.refresh()
+  }
+
+  function conclude(outcome?: Outcome) {
+    const { value: now } = state
+    if (now.is === 'collecting' && outcome?.is === 'found') void complete(outcome)
+    else if (now.is === 'collecting' || now.is === 'complete') state.value = { ...now, outcome }
   }
 
   const fraction = computed(() => coverage.value?.fraction ?? 0)
   return reactive({
-    phase,
+    state,
     isUnderWay,
     mode,
-    isStarting,
+    step,
     isLeft: ownCalibration.isLeft,
     willRestore: ownCalibration.willRestore,
     choice: ownCalibration.choice,
     choose: ownCalibration.choose,
-    errorKey,
     sampleCount,
     /** Those at this moment, oldest first. */
     samples: (): readonly MagSample[] => samples,
@@ -228,20 +231,24 @@ export function useMagCalibration(offsets: MagOffsets, onBoardDone: () => void) 
     offsetsOfSamples: (): Vector => added,
     secondsLeft,
     quality: computed(() => fit.value && coverage.value && coverageQuality(fraction.value)),
-    isDoubtful,
     /** In percent. */
     progress: computed(() => {
       if (mode.value === 'full') return Math.round(fraction.value * 100)
-      if (phase.value === 'complete') return 100
+      if (state.value.is === 'complete') return 100
       return Math.min(95, Math.round((sampleCount.value / 300) * 100))
     }),
     start,
-    cancel: () => end('idle'),
-    complete,
-    clearSamples,
+    cancel: () => end({ is: 'idle' }),
+    /** Only a result ends the calibration: else the pilot can go on turning. */
+    conclude,
+    /** Has the pilot begin anew, without asking the board again. */
+    clear() {
+      clearSamples()
+      conclude()
+    },
     /** Back to where it was before anything was started. */
     reset() {
-      end('idle')
+      end({ is: 'idle' })
       clearSamples()
     },
   })
@@ -251,5 +258,6 @@ export type MagCalibration = ReturnType<typeof useMagCalibration>
 /** Has the board calibrate itself, and tells the pilot that it does. */
 export async function startQuickCalibration(calibration: MagCalibration): Promise<void> {
   await calibration.start('quick')
-  if (calibration.phase === 'waiting') writeAppLog(i18n.getMessage('initialSetupMagCalibStarted'))
+  if (calibration.state.is === 'waiting')
+    writeAppLog(i18n.getMessage('initialSetupMagCalibStarted'))
 }

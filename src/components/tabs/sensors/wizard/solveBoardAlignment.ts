@@ -1,3 +1,4 @@
+import { clamp, radToDeg } from '@/shell/utilities'
 import {
   dot,
   eulerToMatrix,
@@ -20,9 +21,7 @@ export const unitVector = (v: Vector): Vector => {
 
 /** In degrees; the axis is a unit vector. */
 export const angleToAxis = (v: Vector, axis: Vector) =>
-  (Math.acos(clamp(dot(unitVector(v), axis))) * 180) / Math.PI
-
-const clamp = (value: number) => Math.min(1, Math.max(-1, value))
+  radToDeg(Math.acos(clamp(dot(unitVector(v), axis), -1, 1)))
 
 /** What of a vector stands at right angles to a unit vector. */
 const perpendicularPart = (v: Vector, axis: Vector) => minus(v, scaled(axis, dot(v, axis)))
@@ -50,7 +49,7 @@ function snapToMounting(matrix: Matrix): Angles {
   // On a board that stands upright, roll and yaw turn about the same axis. Each alone is anything
   // then; what they add up to is certain.
   const isUpright = Math.abs(snapped) === 90
-  const upright = (Math.atan2(-m01, m11) * 180) / Math.PI
+  const upright = radToDeg(Math.atan2(-m01, m11))
   return {
     roll: isUpright ? 0 : snapAngle(roll),
     pitch: snapped,
