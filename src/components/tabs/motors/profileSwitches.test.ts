@@ -2,6 +2,7 @@
 import '@/shell/storeRoot'
 import { expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
+import { expectErrors } from '../../../../test/console'
 import { connectProfiles } from '../../../../test/board/connectProfiles'
 import { useLogStore } from '@/shell/log/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
@@ -9,9 +10,6 @@ import { useMotorSettings } from './useMotorSettings'
 
 vi.mock('@/msp/session/reboot', () => ({ reinitializeConnection() {} }))
 vi.useFakeTimers()
-for (const level of ['log', 'info', 'warn', 'error'] as const) {
-  vi.spyOn(console, level).mockReturnValue()
-}
 
 /** The pilot switches telemetry, and has the dynamic notch follow. */
 async function save(message?: number) {
@@ -42,6 +40,7 @@ async function save(message?: number) {
 }
 
 it('a save leaves the filters of all profiles alone, whenever the radio changes it', async () => {
+  expectErrors(/^Save failed: .* has changed its profile/)
   const { messages, ...undisturbed } = await save()
   expect(undisturbed).toEqual({ isKept: true, isNotchStored: true, isTold: false })
   for (let message = 1; message <= messages; message++) {
