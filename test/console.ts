@@ -1,17 +1,24 @@
-import { afterEach, beforeEach } from 'vitest'
+import { afterEach } from 'vitest'
 
-/** An error that no test expects fails it. Whoever provokes one puts a spy in the place of `console.error`. */
-const errors: unknown[][] = []
+const printed: string[] = []
+const expected: RegExp[] = []
+
+/** Names the errors that a test provokes. Any other one fails it, and so does one of these that stays out. */
+export function expectErrors(...errors: RegExp[]): void {
+  expected.push(...errors)
+}
+
 const print = console.error
 console.error = (...what: unknown[]) => {
   // The stores take Node.js for a server.
-  if (!String(what[0]).includes('PINIA_R1004')) errors.push(what)
+  if (!String(what[0]).includes('PINIA_R1004')) printed.push(what.join(' '))
   print(...what)
 }
 
-// Modules complain of what the platform lacks as soon as they are loaded.
-beforeEach(() => void errors.splice(0))
 afterEach(() => {
-  const unexpected = errors.map((what) => what.join(' '))
+  const [lines, errors] = [printed.splice(0), expected.splice(0)]
+  const unexpected = lines.filter((line) => !errors.some((error) => error.test(line)))
+  const missing = errors.filter((error) => !lines.some((line) => error.test(line)))
   if (unexpected.length > 0) throw new Error(`Unexpected on the console: ${unexpected.join('\n')}`)
+  if (missing.length > 0) throw new Error(`Missing on the console: ${missing.join(', ')}`)
 })

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { expectErrors } from '../../test/console'
 import { getConnectionLifecycle } from '@/shell/connection'
 import { eventBus } from '@/shell/eventBus'
 import { vm } from '@/shell/vm'
@@ -34,7 +35,6 @@ let announced: string[]
 const announce = (path: string) => announced.push(path)
 
 beforeEach(() => {
-  vi.spyOn(console, 'error').mockReturnValue()
   setActivePinia(createPinia())
   lifecycle.shutdown()
   present = { serial: [], bluetooth: [], usb: [], tcp: [] }
@@ -180,6 +180,7 @@ it('asks for a device within the click, then selects it', async () => {
 })
 
 it('keeps the list that it could not refresh', async () => {
+  expectErrors(/Error updating usb devices: .*Busy/)
   await attach('usb', bootloader)
   vi.mocked(DeviceHandler.dfuProtocol.getDevices).mockRejectedValue(new Error('Busy'))
   await DeviceHandler.updateDeviceList('usb')

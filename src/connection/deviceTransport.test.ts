@@ -1,10 +1,10 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { expectErrors } from '../../test/console'
 import { DeviceTransport } from './deviceTransport'
 import type { Link } from './link'
 
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-})
+// Nobody waits: time goes on as soon as nothing else is left to do.
+vi.useFakeTimers().setTimerTickMode('nextTimerAsync')
 
 /** A link made of a port and, in it, a reader. It notes what happens. */
 class ScriptedLink extends DeviceTransport {
@@ -84,6 +84,7 @@ it('opens after the last close, even if an attempt from before ends meanwhile', 
 })
 
 it('leaves nothing open when a later step fails', async () => {
+  expectErrors(/Error connecting: .*busy/)
   const link = new ScriptedLink()
   link.takeReader = () => Promise.reject(new Error('busy'))
   expect(await link.start()).toBe(false)
@@ -113,16 +114,14 @@ it('waits for a close before it opens again', async () => {
 })
 
 it('goes on after a second without a port that hangs as it closes', async () => {
-  vi.useFakeTimers()
+  expectErrors(/A step of the close hangs/)
   const link = new ScriptedLink()
   link.takeReader = () => {}
   await link.start()
   link['link']?.whenClosed(() => new Promise(() => {}))
   const closed = link.disconnect()
   const next = link.start()
-  await vi.advanceTimersByTimeAsync(1100)
   expect([await closed, await next]).toEqual([false, true])
-  vi.useRealTimers()
   expect(link.news()).toEqual([
     'connect true',
     'reader closed',
@@ -172,6 +171,7 @@ it('writes at once what a page that is going away still has to say, and nothing 
 })
 
 it('never brings bytes meant for one link to the next', async () => {
+  expectErrors(/Error sending data: .* closed/)
   const link = new ScriptedLink()
   await link.start()
   let release = () => {}

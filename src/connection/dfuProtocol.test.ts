@@ -1,12 +1,9 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, it, vi } from 'vitest'
+import { expect, it, vi } from 'vitest'
+import { expectErrors } from '../../test/console'
 import { AndroidDfuTransport } from './dfu/androidDfuTransport'
 import { BrowserUsbTransport } from './dfu/browserUsbTransport'
 import { DFUAuthRequiredError, DfuProtocol } from './dfuProtocol'
-
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockReturnValue()
-})
 
 const dfu = (serialNumber?: string) => ({
   vendorId: 0x0483,
@@ -34,6 +31,7 @@ function startBrowser() {
 }
 
 it('knows boards in DFU mode from other USB devices', async () => {
+  expectErrors(/User didn't select any USB device/)
   const { usb, protocol } = startBrowser()
   const events: string[] = []
   protocol.on('addedDevice', ({ path }) => events.push(`+${path}`))

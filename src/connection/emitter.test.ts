@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { expectErrors } from '../../test/console'
 import { Emitter } from './emitter'
 
 it('calls each listener once, in order, and only those that were there when it began', () => {
@@ -19,7 +20,7 @@ it('calls each listener once, in order, and only those that were there when it b
 })
 
 it('goes on to the next listener when one fails', () => {
-  const failure = vi.spyOn(console, 'error').mockImplementation(() => {})
+  expectErrors(/broken/)
   const source = new Emitter<{ event: string }>()
   const next = vi.fn()
   source.on('event', () => {
@@ -28,5 +29,4 @@ it('goes on to the next listener when one fails', () => {
   source.on('event', next)
   source.dispatch('event', 'bytes')
   expect(next).toHaveBeenCalledWith('bytes')
-  expect(failure).toHaveBeenCalledOnce()
 })

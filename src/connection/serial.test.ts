@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest'
+import { expectErrors } from '../../test/console'
 import './serial' // so that each fresh copy below loads quickly
 import type { Transport } from './transport'
 
 beforeEach(() => {
-  vi.spyOn(console, 'error').mockReturnValue()
   vi.unstubAllGlobals()
   vi.resetModules()
 })
@@ -13,8 +13,10 @@ const shell = { invoke: async () => [], listen: async () => () => {}, channel: (
 const platforms: Record<string, () => void> = {
   browser: () => {},
   desktop: () => vi.stubGlobal('dravolinexDesktop', shell),
-  android: () =>
-    vi.stubGlobal('dravolinexNative', { platform: 'android', plugin: () => undefined }),
+  android: () => {
+    vi.stubGlobal('dravolinexNative', { platform: 'android', plugin: () => undefined })
+    expectErrors(/Native \w+ plugin is not available/)
+  },
 }
 
 /** The facade as it is made when the application loads on a platform. */
@@ -68,6 +70,7 @@ it('passes on what the active link says, and the devices of all', async () => {
 })
 
 it('never throws', async () => {
+  expectErrors(/Error: broken/)
   const serial = await load()
   expect(await serial.send(Uint8Array.of(1))).toEqual({ bytesSent: 0 })
   expect(await serial.disconnect()).toBe(false)

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest'
+import { expectErrors } from '../../test/console'
 import { serial } from '@/connection/serial'
 import type { Transport } from '@/connection/transport'
 import { flashEspBinary } from './espFlasher'
@@ -52,7 +53,6 @@ function scriptLoader(fault?: string, isForOther = false) {
 beforeEach(() => {
   vi.restoreAllMocks()
   vi.unstubAllGlobals()
-  vi.spyOn(console, 'error').mockReturnValue()
   messages = []
   progress = []
   calls = []
@@ -82,6 +82,7 @@ it.each([undefined, 'disconnect'])('flashes, whatever the port does then: %s', a
 it.each(['load', 'create', 'connect', 'write', 'restart'])(
   'says so when it fails to %s, and lets go of the port',
   async (fault) => {
+    expectErrors(/Flashing failed/)
     scriptLoader(fault)
     expect(await flash()).toBe('failed')
     expect(messages.at(-1)).toBe('INVALID firmwareFlasherEsp32Failed')
@@ -106,6 +107,7 @@ it.each([
   { what: 'in a browser without serial ports', page: { navigator: {} }, text: 'NotSupported' },
   { what: 'without a serial port', path: 'usb_A', text: 'NoPort' },
 ])('refuses $what', async ({ page = {}, path, text }) => {
+  if (text === 'NoPort') expectErrors(/No native serial port/)
   for (const [name, value] of Object.entries(page)) vi.stubGlobal(name, value)
   expect(await flash(path)).toBe('failed')
   expect([messages, calls]).toEqual([[`INVALID firmwareFlasherEsp32${text}`], []])

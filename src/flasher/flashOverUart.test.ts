@@ -6,6 +6,7 @@ import { UartChip } from '../../test/board/chip/uart'
 import type { UartOptions } from '../../test/board/chip/uart'
 import { UartPort } from '../../test/board/chip/uartPort'
 import { scriptedSerial } from '../../test/board/page/serial'
+import { expectErrors } from '../../test/console'
 import type { ParsedHex } from './hexImage'
 
 // The port has to be there before the application looks for it.
@@ -21,7 +22,6 @@ beforeEach(() => {
   setActivePinia(createPinia())
   // Nobody waits: time goes on as soon as nothing else is left to do.
   vi.useFakeTimers().setTimerTickMode('nextTimerAsync')
-  vi.spyOn(console, 'error').mockReturnValue()
   return () => vi.useRealTimers()
 })
 
@@ -93,6 +93,7 @@ it.each<{ what: string; firmware: ParsedHex; options?: Partial<UartOptions>; tex
   },
   { what: 'for a chip of unknown size', firmware: image(part), options: { id: 0x413 } },
 ])('refuses an image $what, and leaves the old firmware', async ({ firmware, options, text }) => {
+  expectErrors(/The run has ended early/)
   const { flash, messages, isOld } = attach(options)
   expect(await flash(firmware)).toBe('failed')
   expect(messages.slice(1)).toEqual(text ? [`INVALID ${text}`] : [])
@@ -105,6 +106,7 @@ it.each<{ options: Partial<UartOptions>; text: string }>([
   { options: { fault: { at: 4, what: 'mute' } }, text: 'stm32TimedOut' },
   { options: { isProtected: true }, text: 'stm32WrongResponse' },
 ])('says what has gone wrong: $text', async ({ options, text }) => {
+  expectErrors(/The run has ended early/)
   const { flash, messages } = attach(options)
   expect(await flash(image(part))).toBe('failed')
   expect(messages.at(-1)).toBe(`INVALID ${text}`)
@@ -113,6 +115,7 @@ it.each<{ options: Partial<UartOptions>; text: string }>([
 it.each(['unplug', 'mute', 'refusal', 'short answer', 'flipped bit'] as const)(
   'whatever answer meets this, the next run flashes the board: %s',
   async (what) => {
+    expectErrors(/The run has ended early/)
     const data = anyFirmware(700)
     const firmware = image({ address: start, data })
     const whole = attach()

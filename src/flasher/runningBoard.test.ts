@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createBoard } from '../../test/board/core'
 import type { Board, Options } from '../../test/board/core'
 import { serial as port } from '../../test/board/computerPort'
+import { expectErrors } from '../../test/console'
 import { dfuProtocol } from '@/connection/dfuProtocol'
 import type { SerialEvents } from '@/connection/serial'
 import type { DeviceRecord } from '@/connection/transport'
@@ -28,7 +29,6 @@ async function plugIn(options: Partial<Options> = {}) {
 
 beforeEach(() => {
   setActivePinia(createPinia())
-  vi.spyOn(console, 'error').mockReturnValue()
 })
 afterEach(() => {
   port.board?.unplug()
@@ -84,6 +84,7 @@ it.each([
   { what: 'is silent', options: { faults: { silent: {} } }, end: 'silent' },
   { what: 'loses its link', options: { faults: { cut: { where: 'before' as const } } } },
 ])('gives up on a board that $what, and lets its port go', async ({ options, end }) => {
+  if (!end) expectErrors(/not restarted into its bootloader: .* lost/)
   const board = await plugIn(options)
   expect(await reboot()).toBe(end)
   board.faults.silent = board.faults.cut = undefined
@@ -92,6 +93,7 @@ it.each([
 })
 
 it('leaves a link alone that is in use', async () => {
+  expectErrors(/not restarted into its bootloader: .* busy/)
   const board = await plugIn()
   useConnectionStore().link = { is: 'CONNECTING', path: 'serial_0' }
   useFlightControllerStore().config.boardName = 'Wren 7'
@@ -169,12 +171,14 @@ it('brings names back byte by byte', async () => {
 })
 
 it('takes the answer to a late request for no backup', async () => {
+  expectErrors(/Aborting - the board is not in its command line/)
   const board = await plugIn()
   board.firmware.commands.diff = () => ['# version', '$M>\0\x01\x01']
   expect(await backUp('serial_0', 115200)).toBeUndefined()
 })
 
 it('keeps nothing of a dump with a hole', async () => {
+  expectErrors(/Aborting - bytes were lost/)
   const board = await plugIn()
   const link = Object.assign(port, { gaps: 0 })
   board.firmware.commands.diff = () => {
@@ -185,6 +189,7 @@ it('keeps nothing of a dump with a hole', async () => {
 })
 
 it('keeps nothing of a dump whose board goes away', async () => {
+  expectErrors(/Aborting - .* lost/)
   const board = await plugIn()
   board.firmware.commands.diff = () => {
     setTimeout(() => board.unplug(), 60)

@@ -53,18 +53,20 @@ it('gives no more than thirty', () => {
 })
 
 it('knows every setting by an id of its own, in a tab that exists', () => {
-  expect(new Set(settingsSearchIndex.map(({ searchId }) => searchId)).size).toBe(221)
+  const ids = settingsSearchIndex.map(({ searchId }) => searchId)
+  expect(new Set(ids).size).toBe(ids.length)
   const tabs = new Set(tabDefinitions.map(openedTab))
   expect(settingsSearchIndex.filter(({ tab }) => !tabs.has(tab))).toEqual([])
-  expect(settingsSearchIndex.map(({ searchId }) => searchId)).toEqual(
+  expect(ids).toEqual(
     expect.arrayContaining(['pid_tuning:filter:pidTuningGyroLowpass:1', 'vtx::vtxPower:1']),
   )
 })
 
 it('offers expert settings to experts only', () => {
+  const entries = [entry({ label: 'For all' }), entry({ label: 'For experts', expert: true })]
   const offered = (expert: boolean) =>
-    filterSearchEntries(settingsSearchIndex, new Set(['firmware_flasher']), expert).length
-  expect([offered(false), offered(true)]).toEqual([14, 18])
+    filterSearchEntries([...entries, entry({ tab: 'gps' })], new Set(['power']), expert)
+  expect([offered(false), offered(true)]).toEqual([entries.slice(0, 1), entries])
 })
 
 it('adds what the board has: its other features and its beepers, one of them in two boxes', () => {

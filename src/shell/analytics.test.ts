@@ -12,7 +12,6 @@ it('never holds more than one connection to a service that hangs, and none after
     setTimeout(() => controller.abort(), time)
     return controller.signal
   })
-  vi.spyOn(console, 'debug').mockImplementation(() => {})
   setActivePinia(createPinia())
   addresses.analytics = 'https://analytics.test'
   const reported: string[] = []

@@ -1,6 +1,6 @@
 import { computed } from 'vue'
 import { useAuthStore } from '@/account/authStore'
-import { hasBuildOption } from '@/msp/board/boardTests'
+import { hasBuildOption } from '@/msp/board/boardParts'
 import type { FeatureSet } from '@/msp/board/featureSet'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import type { BoardConfig } from '@/msp/board/state'

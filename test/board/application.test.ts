@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { MspCode } from '@/msp/protocol/codes'
 import { MspDataView } from '@/msp/protocol/dataView'
 import { mspListEncoders, mspReplyDecoders, mspRequestEncoders } from '@/msp/messages'
-import { connectedBoard } from '@/msp/messages/roundTrip'
+import { connectedBoard } from '../payloads'
 import { crunch } from '@/msp/messages/mspHelper'
 import { wiredBoard } from './wired'
 

@@ -2,7 +2,7 @@ import { expect, expectDisconnected, mainButton, startApp, test } from './boards
 
 /** A browser that reaches no port may keep a page that is left, and show it again as it was. */
 test.use({
-  expectedErrors: [/This browser has no|WebSocket connection|Connection error/],
+  expectedErrors: [/WebSocket connection|Connection error/],
   launchOptions: async ({ launchOptions }, use) =>
     use({ ...launchOptions, ignoreDefaultArgs: ['--disable-back-forward-cache'] }),
 })

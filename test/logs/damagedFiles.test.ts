@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { expectErrors } from '../console'
 import { FlightLog } from '@/logviewer/model/flightLog'
 import { flightState, gpsFix, gpsHome, quadFields } from './craft'
 import { joined, randomSeries, writeLog } from './generator'
@@ -45,7 +46,7 @@ test('reads a file up to where it was cut', () => {
 })
 
 test('passes over a log that was cut inside its header', () => {
-  vi.spyOn(console, 'error').mockReturnValue()
+  expectErrors(/^Error parsing header of log #1/)
   const log = opened(joined([written.bytes.subarray(0, dataStart / 2), written.bytes]), 1)
   expect(log.getLogError(0)).toMatch('required definitions')
   expect(log.openLog(0)).toBe(false)

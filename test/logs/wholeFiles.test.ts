@@ -1,4 +1,5 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { expectErrors } from '../console'
 import { FlightLog } from '@/logviewer/model/flightLog'
 import { everyCoding } from './codings'
 import { flightState, gpsFix, gpsHome, motionFields, quadFields } from './craft'
@@ -69,7 +70,6 @@ test.each([
     [field([7, 0])],
   ],
 ])('says what makes a log unreadable: %s', (message, fields) => {
-  vi.spyOn(console, 'error').mockReturnValue()
   const log = new FlightLog(writeLog({ seconds: 1, fields }).bytes)
   expect(log.getLogError(0)).toBe(message)
   expect(log.openLog(0)).toBe(false)
@@ -80,7 +80,7 @@ test.each([
   ['a text file', 'Field notes\nIt flew well. '.repeat(1000), 0],
   ['a marker and nothing more', startMarker, 1],
 ])('stays calm about %s', (_, text, count) => {
-  vi.spyOn(console, 'error').mockReturnValue()
+  if (count > 0) expectErrors(/^Error parsing header of log #1/)
   const log = new FlightLog(Uint8Array.from(textBytes(text)))
   expect(log.getLogCount()).toBe(count)
   expect([log.hasGpsData(), log.openLog(0)]).toEqual([false, false])

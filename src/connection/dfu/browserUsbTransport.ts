@@ -26,7 +26,7 @@ export class BrowserUsbTransport extends UsbTransport {
     super()
     const usb = getBrowserUsb()
     if (!usb) {
-      console.error(this.logHead, 'This browser has no USB devices')
+      console.warn(this.logHead, 'This browser has no USB devices')
       return
     }
     const announce = (event: 'addedDevice' | 'removedDevice') => (notice: USBConnectionEvent) => {

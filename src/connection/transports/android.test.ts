@@ -1,8 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { expectErrors } from '../../../test/console'
+import { follow } from '../../../test/linkEvents'
 import { AndroidBle } from './androidBle'
 import { AndroidSerial } from './androidSerial'
 import { AndroidTcp } from './androidTcp'
-import { follow } from './testEvents'
 
 /** Any plugin of the Android shell: answers from a table, and notes what it was asked. */
 class ScriptedPlugin {
@@ -21,7 +22,6 @@ let plugin: ScriptedPlugin
 let events: unknown[]
 
 beforeEach(() => {
-  vi.spyOn(console, 'error').mockReturnValue()
   plugin = new ScriptedPlugin()
   const offered = Object.fromEntries(
     operations.map((name) => [
@@ -44,6 +44,7 @@ const options = { baudRate: 9600 }
 const board = { deviceId: 7, vendorId: 1155, productId: 22336 }
 
 it('carries bytes to a serial device as hexadecimal text', async () => {
+  expectErrors(/Hex string has odd length/)
   plugin.answers = { getDevices: { devices: [board] }, write: { bytesSent: 2 } }
   const link = follow(new AndroidSerial(), events)
   expect(await link.getDevices()).toMatchObject([
@@ -112,6 +113,7 @@ it('scans before it opens a Bluetooth module, and carries bytes as Base64 text',
 })
 
 it('opens every network address as plain TCP, and tells of a close that failed', async () => {
+  expectErrors(/Error disconnecting/)
   const link = follow(new AndroidTcp(), events)
   await link.connect('ws://[::1]:5762', options)
   expect(plugin.calls).toEqual([['connect', { ip: '::1', port: 5762 }]])
@@ -126,6 +128,7 @@ it('opens every network address as plain TCP, and tells of a close that failed',
 })
 
 it('fails to open without the plugin, with its listeners or with the peer', async () => {
+  expectErrors(/Error connecting/, /Listening to DravolinexTcp failed/)
   plugin.answers.connect = { success: false, error: 'refused' }
   await follow(new AndroidTcp(), events).connect('tcp://a', options)
   plugin.addListener = async () => Promise.reject(new Error('no events'))

@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { expectErrors } from '../../../test/console'
 import { useLogStore } from '@/shell/log/store'
 import { bluetoothDevices } from '../deviceTables'
 import { BrowserBluetooth } from './browserBluetooth'
@@ -65,7 +66,6 @@ let link: BrowserBluetooth
 let events: unknown[]
 
 beforeEach(async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
   module = new ScriptedModule()
   write = new ScriptedCharacteristic(uuid('ffe1'))
   read = new ScriptedCharacteristic(uuid('ffe2'))
@@ -114,6 +114,7 @@ it.each<[string, (module: ScriptedModule) => void]>([
   ['no characteristic to write to', (module) => (module.services[uuid('ffe0')] = [read])],
   ['a characteristic that cannot notify', () => (read.properties.notify = false)],
 ])('does not open a module with %s, which can be tried again', async (_, spoil) => {
+  expectErrors(/Error connecting/)
   spoil(module)
   await open()
   expect(events).toEqual([['connect', false]])
@@ -121,6 +122,7 @@ it.each<[string, (module: ScriptedModule) => void]>([
 })
 
 it('says why a module cannot be opened that drops the link meanwhile', async () => {
+  expectErrors(/Error connecting: .* disconnected/)
   setActivePinia(createPinia())
   module.gatt.getPrimaryServices = async () => {
     module.gatt.disconnect()
@@ -167,6 +169,7 @@ it('keeps its link when an attempt from before the module had power succeeds, to
 })
 
 it('lets go of a module that answers once another one is open', async () => {
+  expectErrors(/Error connecting: .* Another module/)
   let answer: (() => void) | undefined
   module.gatt.connect = async () => {
     await new Promise<void>((resolve) => (answer = resolve))

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { expectErrors } from '../../../test/console'
 import type { DeviceRecord } from '../transport'
 import { BrowserSerial } from './browserSerial'
 
@@ -61,7 +62,6 @@ let link: BrowserSerial
 let events: unknown[]
 
 beforeEach(async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
   browser = new ScriptedBrowser()
   port = new ScriptedPort(0x0483, 0x5740)
   browser.ports = [port]
@@ -135,6 +135,7 @@ it('goes on after disturbances, and tells that bytes are missing', async () => {
 })
 
 it('reports a port that is busy or gone, and can try again', async () => {
+  expectErrors(/already open/, /Device not found/)
   await port.open({ baudRate: 9600 })
   expect(await open()).toBe(false)
   await port.close()
@@ -192,6 +193,7 @@ it.each([
 })
 
 it('offers the known adapters to choose from, or all ports', async () => {
+  expectErrors(/User didn't select any SERIAL device/)
   expect(await link.requestPermissionDevice(false)).toBeUndefined()
   const chosen = new ScriptedPort(0x0403, 0x6001)
   browser.requestPort.mockResolvedValue(chosen)

@@ -24,7 +24,7 @@ export class BrowserSerial extends DeviceTransport {
     super()
     const serial = webSerial()
     if (!serial) {
-      console.error(this.logHead, 'This browser has no serial ports')
+      console.warn(this.logHead, 'This browser has no serial ports')
       return
     }
     serial.addEventListener('connect', ({ target }) => {

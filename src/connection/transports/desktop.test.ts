@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { expectErrors } from '../../../test/console'
+import { follow } from '../../../test/linkEvents'
 import { DesktopBle } from './desktopBle'
 import { DesktopSerial } from './desktopSerial'
 import { DesktopTcp } from './desktopTcp'
-import { follow } from './testEvents'
 
 /** The desktop shell: answers commands from a table, and notes those that change something. */
 class ScriptedShell {
@@ -36,7 +37,6 @@ let shell: ScriptedShell
 let events: unknown[]
 
 beforeEach(() => {
-  vi.spyOn(console, 'error').mockReturnValue()
   shell = new ScriptedShell()
   events = []
   vi.stubGlobal('dravolinexDesktop', shell)
@@ -82,6 +82,7 @@ it('lists the serial ports that may be boards, and follows them', async () => {
 })
 
 it('opens a serial port, carries bytes, and closes when the port goes', async () => {
+  expectErrors(/Error sending data: os error 32/)
   const link = await startSerial()
   await link.connect('ttyA', { ...options, parityBit: 'even' })
   expect(shell.calls.find(([name]) => name === 'open')?.[1]).toEqual({
@@ -105,6 +106,7 @@ it('opens a serial port, carries bytes, and closes when the port goes', async ()
 })
 
 it('hears what a serial port says, and when it goes', async () => {
+  expectErrors(/ttyA was disconnected: unplugged/)
   const link = await startSerial()
   await link.connect('ttyA', options)
   shell.send('watch', { kind: 'data', data: [36, 77] })
@@ -119,6 +121,7 @@ it('hears what a serial port says, and when it goes', async () => {
 })
 
 it('repeats a write once when the port was locked', async () => {
+  expectErrors(/Error sending data: lock timeout/)
   const link = await startSerial()
   await link.connect('ttyA', options)
   const write = vi.fn().mockRejectedValueOnce({ message: 'Lock timeout' }).mockResolvedValueOnce(1)
@@ -139,6 +142,7 @@ it.each([
     ['watch_ports', 'unwatch_ports', 'open', 'watch', 'close', 'watch_ports'],
   ],
 ])('leaves no port open that %s', async (_, command, answer, commands) => {
+  expectErrors(/Error connecting/)
   const link = await startSerial()
   shell.answers[command] = answer
   expect(await link.connect('ttyA', options)).toBe(false)
@@ -169,6 +173,7 @@ it('finds bridges in the network, but not while a link is open', async () => {
 })
 
 it('speaks TCP through the shell', async () => {
+  expectErrors(/Error disconnecting: .*stuck/)
   const link = follow(new DesktopTcp(), events)
   await link.connect('192.168.4.1', options)
   shell.tell('tcp-data', [36])

@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { WebSocketServer } from 'ws'
 import type { WebSocket as Peer } from 'ws'
+import { expectErrors } from '../../../test/console'
 import { Websocket } from './websocket'
 
 let server: WebSocketServer
@@ -12,7 +13,6 @@ let link: Websocket
 let events: unknown[]
 
 beforeEach(async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
   server = new WebSocketServer({ port: 0, host: '127.0.0.1' })
   await once(server, 'listening')
   address = `ws://127.0.0.1:${(server.address() as AddressInfo).port}`
@@ -54,6 +54,7 @@ it('carries bytes both ways until the peer closes', async () => {
 })
 
 it('tells of a peer that does not answer by a close, and of a wrong address by a failed open', async () => {
+  expectErrors(/Connection error/, /Failed to open/)
   await link.connect('ws://127.0.0.1:1')
   await vi.waitFor(() => expect(events).toEqual([['disconnect', { socketId: 'ws://127.0.0.1:1' }]]))
   await link.connect('ws://[')

@@ -6,6 +6,7 @@ import type { DfuOptions } from '../../../test/board/chip/dfu'
 import { smallFlash } from '../../../test/board/chip/flash'
 import type { Memory } from '../../../test/board/chip/flash'
 import { anyFirmware } from '../../../test/board/chip/hexFile'
+import { expectErrors } from '../../../test/console'
 import { AndroidDfuTransport } from '@/connection/dfu/androidDfuTransport'
 import { DfuProtocol } from '@/connection/dfuProtocol'
 import { bytesToHex, hexToBytes } from '@/shell/bytes'
@@ -18,7 +19,6 @@ const data = anyFirmware(700)
 beforeEach(() => {
   setActivePinia(createPinia())
   vi.useFakeTimers().setTimerTickMode('nextTimerAsync')
-  vi.spyOn(console, 'error').mockReturnValue()
   return () => vi.useRealTimers()
 })
 
@@ -98,6 +98,7 @@ const tiny: Partial<DfuOptions> = {
 it.each(['unplug', 'mute', 'stall', 'flipped bit'] as const)(
   'flashes a board, at the latest with the run after this: %s',
   async (what) => {
+    if (what !== 'flipped bit') expectErrors(/^\[USB DFU\]/)
     const whole = await attach(tiny)
     expect(await whole.flash(start)).toBe('success')
     expect([whole.chip.started, whole.chip.problems]).toEqual([start, []])
@@ -127,6 +128,7 @@ it('refuses an image for two alternate settings before anything is erased', asyn
 })
 
 it.each(['open', 'claim'])('says so when the shell cannot %s the device', async (operation) => {
+  expectErrors(/Failed to open USB device/)
   const { flash, messages } = await attach({}, operation)
   expect(await flash(start)).toBe('failed')
   expect(messages).toEqual(['INVALID dfuDeviceOpenFailed'])

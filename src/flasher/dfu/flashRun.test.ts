@@ -8,6 +8,7 @@ import { smallFlash } from '../../../test/board/chip/flash'
 import type { Memory } from '../../../test/board/chip/flash'
 import { ScriptedUsb } from '../../../test/board/chip/usb'
 import type { Plug } from '../../../test/board/chip/usb'
+import { expectErrors } from '../../../test/console'
 import { BrowserUsbTransport } from '@/connection/dfu/browserUsbTransport'
 import { DfuProtocol } from '@/connection/dfuProtocol'
 import { useLogStore } from '@/shell/log/store'
@@ -20,7 +21,6 @@ beforeEach(() => {
   setActivePinia(createPinia())
   // Nobody waits: time goes on as soon as nothing else is left to do.
   vi.useFakeTimers().setTimerTickMode('nextTimerAsync')
-  vi.spyOn(console, 'error').mockReturnValue()
   return () => vi.useRealTimers()
 })
 
@@ -144,6 +144,7 @@ it.each([
 it.each(['short answer', 'wrong status'] as const)(
   'wipes no chip because of one odd answer: %s',
   async (what) => {
+    if (what === 'wrong status') expectErrors(/^\[USB DFU\]/)
     const firmware = image({ address: start, data: anyFirmware(100) })
     const whole = attach()
     await whole.flash(firmware)
@@ -158,6 +159,7 @@ it.each(['short answer', 'wrong status'] as const)(
 )
 
 it.each(['pointer', 'reading'] as const)('unlocks a protected chip (%s)', async (protection) => {
+  expectErrors(/timed out/)
   const { usb, chip, flash, messages } = attach({ protection })
   const firmware = image({ address: start, data: anyFirmware(100) })
   expect(await flash(firmware)).toBe('ended')
@@ -180,6 +182,7 @@ it.each([
   { busy: 6, text: 'dfuDeviceOpenFailed' },
   { busy: 5, text: success[0] },
 ])('tries to get hold of a device: %o', async ({ text, ...plug }) => {
+  if (text !== success[0]) expectErrors(/Failed to open USB device/)
   const { flash, messages } = attach({}, plug)
   await flash(image({ address: start, data: anyFirmware(100) }))
   expect(messages[0]).toContain(text)
@@ -213,6 +216,7 @@ it('flashes the board that has just come, although another one looks the same', 
 })
 
 it('says what to do when the device is gone', async () => {
+  expectErrors(/The device was disconnected/, /The device is gone/)
   const { flash, messages } = attach({ fault: { at: 40, what: 'unplug' } })
   expect(await flash(image({ address: start, data: anyFirmware(9000) }))).toBe('failed')
   expect(messages.at(-1)).toBe('INVALID firmwareFlasherDeviceLost')
@@ -230,6 +234,7 @@ it('sees no failure in a device that has left before it was closed', async () =>
 it.each(['unplug', 'mute', 'stall', 'wrong status', 'short answer', 'flipped bit'] as const)(
   'whatever request meets this, the next run flashes the board: %s',
   async (what) => {
+    if (!['short answer', 'flipped bit'].includes(what)) expectErrors(/^\[USB DFU\]/)
     const data = anyFirmware(700)
     const firmware = image({ address: start, data })
     const tiny: Partial<DfuOptions> = {

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { expectErrors } from '../../../test/console'
 import { FlightLog } from '@/logviewer/model/flightLog'
 import { useGraphStore } from '@/logviewer/stores/graph'
 import * as analyserController from '@/logviewer/spectrum/analyserController'
@@ -223,7 +224,7 @@ it('drives the analyser, which may fail without stopping the graphs', () => {
     destroy: vi.fn(),
   }
   vi.spyOn(analyserController, 'createAnalyser').mockReturnValue(analyser as never)
-  const error = vi.spyOn(console, 'error').mockImplementation(() => {})
+  expectErrors(/^Cannot plot analyser/)
   const { grapher, config, texts } = openGraphs({ drawLapTimer: true })
   Object.assign(config, { selectedFieldName: 'axisP[0]' })
   grapher.render(startTime + second)
@@ -233,7 +234,6 @@ it('drives the analyser, which may fail without stopping the graphs', () => {
   grapher.render(startTime + second)
   const field = log.getMainFieldIndexByName('axisP[0]')
   expect(analyser.plotSpectrum).toHaveBeenCalledExactlyOnceWith(field, expect.anything(), null)
-  expect(error).toHaveBeenCalledWith('Cannot plot analyser', expect.any(Error))
   expect(texts().at(-1)).toBe('00:00.000')
 
   // What was chosen is a field: its pen may move, or leave the graphs.

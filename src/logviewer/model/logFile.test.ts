@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { expectErrors } from '../../../test/console'
 import { joined } from '../../../test/logs/generator'
 import { endOfLog, frame, smallLog } from '../../../test/logs/smallLog'
 import { emptyDirectory, extendDirectory, splitDirectory } from './chunkDirectory'
@@ -51,8 +52,8 @@ it.each([
   { what: 'one flight behind a damaged begin', bytes: joined([Uint8Array.of(1, 2, 3), flight]) },
   { what: 'several flights', bytes: joined([flight, empty, flight, flight.subarray(0, 300)]) },
   { what: 'no flight', bytes: Uint8Array.of(1, 2, 3) },
-])('finds in a file with $what the same as without workers', async ({ bytes }) => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
+])('finds in a file with $what the same as without workers', async ({ what, bytes }) => {
+  if (what === 'several flights') expectErrors(/^Error parsing header of log #4/)
   const file = new File([new Uint8Array(bytes)], 'flight.bbl')
   const read = await readLogFile(file, new AbortController().signal, () => {})
   const expected = new LogIndex(bytes)

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { expectErrors } from '../../../test/console'
 import { ExpoLookupCurve } from '@/logviewer/graphs/expoLookupCurve'
 import { FlightLog } from '@/logviewer/model/flightLog'
 import { useAppStore } from '@/logviewer/stores/app'
@@ -237,10 +238,9 @@ it.each([
 })
 
 it('leaves the graphs without an analyser when it cannot be made', () => {
-  const error = vi.spyOn(console, 'error').mockImplementation(() => {})
+  expectErrors(/^Failed to create analyser/)
   vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(null)
   const canvas = document.createElement('canvas')
   const log = new FlightLog(bytes)
   expect(createAnalyser(log, canvas, canvas)).toBeUndefined()
-  expect(error).toHaveBeenCalledWith('Failed to create analyser... error:', expect.any(Error))
 })

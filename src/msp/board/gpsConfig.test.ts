@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { connectedBoard } from '../messages/roundTrip'
+import { connectedBoard } from '../../../test/payloads'
 import { gpsProtocolList } from './gpsConfig'
 
 it('knows the receivers that the firmware knows', () => {

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { expectErrors } from '../../../test/console'
+import { connect } from '../../../test/scriptedLink'
 import { useCliBatch } from './cliBatch'
 import type { BatchOptions } from './cliBatch'
 import {
@@ -12,7 +14,6 @@ import {
 } from './cliCommands'
 import { useFlightControllerStore } from '../board/flightController'
 import { forgetChanges, noteChange } from '../board/memory'
-import { connect } from '../session/testLink'
 
 vi.mock('../protocol/MSP', () => ({
   get MSP() {
@@ -24,10 +25,7 @@ let board: ReturnType<typeof connect>
 beforeEach(() => {
   board = connect()
 })
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-})
+afterEach(() => vi.useRealTimers())
 
 /** Answers at once; "silent" gets no answer, "bad" is refused. */
 function answerAll() {
@@ -154,7 +152,8 @@ it.each([
   { what: 'restarts at once', happens: () => board.msp.disconnect_cleanup(), ok: true },
   { what: 'refuses', happens: () => board.answer('###ERROR: armed###'), ok: false },
   { what: 'is silent', happens: () => board.wait(20_000), ok: false },
-])('a board that $what has saved: $ok', async ({ happens, ok }) => {
+])('a board that $what has saved: $ok', async ({ what, happens, ok }) => {
+  if (what === 'is silent') expectErrors(/^sendSave failed: .* Timed out/)
   const saved = saveViaCli()
   await board.wait(0)
   await happens()
@@ -162,6 +161,7 @@ it.each([
 })
 
 it('settings that never left for the board are not saved', async () => {
+  expectErrors(/^sendSave failed: .* connection closed/)
   const other = sendCliCommand('get a')
   const saved = saveViaCli()
   board.msp.disconnect_cleanup()

@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { connect } from '../../../test/scriptedLink'
 import { useConnectionStore } from '@/shell/connection'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { installCliPanel, runTypedCommand } from './cliPanel'
 import { useFlightControllerStore } from '../board/flightController'
 import { areMotorsLocked, noteRestart, unsavedSettings } from '../board/memory'
-import { connect } from '../session/testLink'
 
 vi.mock('../protocol/MSP', () => ({
   get MSP() {
@@ -28,10 +28,7 @@ beforeEach(() => {
   installCliPanel()
   installCliPanel()
 })
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-})
+afterEach(() => vi.useRealTimers())
 
 const press = () =>
   document.dispatchEvent(new KeyboardEvent('keydown', { key: 'i', ctrlKey: true }))

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { expectErrors } from '../../../test/console'
+import { connect } from '../../../test/scriptedLink'
 import { useConnectionStore } from '@/shell/connection'
 import { MspCode } from '../protocol/codes'
 import { createFlashReader } from './dataflash'
 import { dataflashHuffmanTable, huffmanCodeLengthIndex, huffmanDecode } from './huffman'
-import { connect } from '../session/testLink'
 
 const READ = MspCode.MSP_DATAFLASH_READ
 
@@ -15,10 +16,7 @@ beforeEach(() => {
   read = createFlashReader(board.msp).dataflashRead
   heard = []
 })
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-})
+afterEach(() => vi.useRealTimers())
 
 /** Reads at 4096; gives what the callback was told besides the address. */
 async function readBlock(answer: () => unknown) {
@@ -53,6 +51,7 @@ it.each([
     told: [undefined, undefined, 'Dataflash block of 9 bytes has only 1'],
   },
 ])('takes $what', async ({ reply, told: [data, compressedSize, error] }) => {
+  if (error) expectErrors(/[dD]ataflash/)
   expect(await readBlock(() => board.reply(READ, ...reply))).toEqual([data, compressedSize, error])
   expect(board.sent).toEqual(['71 0 16 0 0 0 2 1'])
   expect(heard).toHaveLength(1)
@@ -77,6 +76,7 @@ it.each([
   },
   { what: 'a broken reply', answer: () => board.msp.read(Buffer.from('$M>\0\x47\x01')) },
 ])('ends a read of $what', async ({ answer, virtual = false, error }) => {
+  if (error?.includes('no flash')) expectErrors(/no flash to read/)
   useConnectionStore().link = { is: 'CONNECTED', path: virtual ? 'virtual' : 'serial_1' }
   expect(await readBlock(answer)).toEqual([undefined, undefined, error])
   expect(heard).toHaveLength(1)

@@ -1,9 +1,10 @@
 import { JSDOM } from 'jsdom'
 import { createPinia, setActivePinia } from 'pinia'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { createBoard } from '../../../test/board/core'
 import type { Options } from '../../../test/board/core'
 import type { Faults } from '../../../test/board/faults'
+import { expectErrors } from '../../../test/console'
 import { createFlashReader } from './dataflash'
 import { RequestQueue } from '../protocol/requestQueue'
 
@@ -70,8 +71,8 @@ it.each<{ what: string; faults: Faults; error: string; requests: number }>([
     error: 'no flash to read',
     requests: 2,
   },
-])('fails at a block that is $what', async ({ faults, error, requests }) => {
-  vi.spyOn(console, 'error').mockReturnValue()
+])('fails at a block that is $what', async ({ what, faults, error, requests }) => {
+  if (what === 'refused') expectErrors(/no flash to read/)
   const { board, readFlash } = await connect({ faults })
   const blocks = readFlash(10_000)
   expect((await blocks.next()).done).toBe(false)

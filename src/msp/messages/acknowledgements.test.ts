@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { connectedBoard, receive } from '../../../test/payloads'
 import { useDialogStore } from '@/shell/dialogs/store'
-import { connectedBoard, receive } from './roundTrip'
 
 test.each([
   { bytes: '0200', ready: false },

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { connectedBoard } from '../../../test/payloads'
 import { tabAdapters } from '@/shell/tabs/view'
 import { MspCode } from '../protocol/codes'
 import { MspDataView } from '../protocol/dataView'
 import { process_data } from './dispatch'
 import type { MspFrame } from './dispatch'
-import { connectedBoard } from './roundTrip'
 
 let board: ReturnType<typeof connectedBoard>
 beforeEach(() => {

@@ -1,13 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { expectErrors } from '../../../test/console'
+import { checkRows, connectedBoard, receive, requests } from '../../../test/payloads'
 import { i18n } from '@/shell/i18n'
 import { useLogStore } from '@/shell/log/store'
 import { MspTextType } from '../protocol/textField'
-import { checkRows, connectedBoard, receive, requests } from './roundTrip'
 
-afterEach(() => {
-  vi.restoreAllMocks()
-  vi.useRealTimers()
-})
+afterEach(() => vi.useRealTimers())
 
 const hex = (text: string) =>
   [...text].map((character) => character.charCodeAt(0).toString(16).padStart(2, '0')).join('')
@@ -146,11 +144,10 @@ checkRows([
 ])
 
 test('what is cut short keeps the old version and identifier', () => {
-  const error = vi.spyOn(console, 'error').mockImplementation(() => {})
+  expectErrors(/^MSP_API_VERSION: received invalid version/)
   const board = connectedBoard('1.48.0')
   receive('MSP_API_VERSION', '00 01')
   expect(board.apiVersion).toBe('1.48.0')
-  expect(error).toHaveBeenCalledOnce()
 
   receive('MSP_UID', '01000000 20000000 bc0a0000')
   receive('MSP_UID', '02000000 20000000 bc0a')

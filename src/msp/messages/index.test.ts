@@ -1,14 +1,15 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { expectErrors } from '../../../test/console'
+import { connectedBoard } from '../../../test/payloads'
 import { mspListEncoders, mspReplyDecoders, mspRequestEncoders } from '.'
 import { MspDataView } from '../protocol/dataView'
 import { crunch } from './mspHelper'
-import { connectedBoard } from './roundTrip'
 
 const valuesIn = (value: unknown): unknown[] =>
   typeof value === 'object' && value ? Object.values(value).flatMap(valuesIn) : [value]
 
 test('no reply is too short or too odd to be read, shown and sent back', () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expectErrors(/^MSP_API_VERSION: received invalid version/)
   const board = connectedBoard('1.49.0')
   for (let length = 0; length < 62; length++) {
     for (const byte of [1, 255]) {
@@ -23,5 +24,4 @@ test('no reply is too short or too odd to be read, shown and sent back', () => {
     for (const code of mspRequestEncoders.keys()) crunch(code)
     for (const payloads of mspListEncoders.values()) payloads(board)
   }).not.toThrow()
-  vi.restoreAllMocks()
 })

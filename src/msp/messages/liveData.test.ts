@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { watch } from 'vue'
-import { checkRows, connectedBoard, receive } from './roundTrip'
+import { checkRows, connectedBoard, receive } from '../../../test/payloads'
 
 const unread = (count: number) => Array<null>(count).fill(null)
 

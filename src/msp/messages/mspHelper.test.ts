@@ -12,7 +12,6 @@ import { mspHelper as helper } from './sharedMspHelper'
 const ARMING = MspCode.MSP_SET_ARMING_DISABLED
 
 vi.useFakeTimers()
-vi.spyOn(console, 'error').mockReturnValue()
 i18n.addResources({
   armingDisabled: 'off',
   armingEnabled: 'on',

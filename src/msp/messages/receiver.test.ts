@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { checkRows, connectedBoard, receive, requests } from '../../../test/payloads'
 import type { SlotList } from '../board/state'
 import type { MspCodeName } from '../protocol/codes'
-import { checkRows, connectedBoard, receive, requests } from './roundTrip'
 
 const rxConfig = {
   serialrx_provider: 0x80,

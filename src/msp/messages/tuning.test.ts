@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { checkRows, connectedBoard, receive, requests } from './roundTrip'
+import { checkRows, connectedBoard, receive, requests } from '../../../test/payloads'
 
 const advancedTuning = {
   rollPitchItermIgnoreRate: 0x8180,

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { useConnectionStore } from '@/shell/connection'
 import { encodeLines, encodeReply } from '../../../test/board/frames'
-import { connect } from '../session/testLink'
+import { expectErrors } from '../../../test/console'
+import { connect } from '../../../test/scriptedLink'
 
 let board: ReturnType<typeof connect>
 let heard: string[]
@@ -9,10 +10,7 @@ beforeEach(() => {
   board = connect()
   heard = []
 })
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-})
+afterEach(() => vi.useRealTimers())
 
 const run = (command: string, timeoutMs?: number) =>
   board.msp.send_cli_command(
@@ -86,6 +84,7 @@ it('waits a second for a late answer, and holds back what is sent meanwhile', as
 })
 
 it('ends all commands when the link closes, and tells which of them had left', async () => {
+  expectErrors(/^Callback of "a" failed/, /^Callback of "b" failed/, /^Callback of "c" failed/)
   const left: unknown[] = []
   for (const command of ['a', 'b', 'c']) {
     board.msp.send_cli_command(command, (_, error) => {

@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { useConnectionStore } from '@/shell/connection'
 import { crc8, encodeReply } from '../../../test/board/frames'
+import { expectErrors } from '../../../test/console'
 import { Decoder } from './decoder'
 
 type Payload = Uint8Array
@@ -13,7 +14,6 @@ const _protocol = { shouldBypassCrc: (received: number) => received === 0xff }
 
 beforeEach(() => {
   setActivePinia(createPinia())
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   msp = new Decoder({ connected: true, _protocol, send: async () => ({ bytesSent: 0 }) })
   heard = []
   msp.listen(({ code, dataView, crcError, unsupported }) => {
@@ -105,6 +105,7 @@ it('is not led astray by what lies between frames', () => {
 })
 
 it('goes on when a listener fails', () => {
+  expectErrors(/^MSP listener failed/)
   msp.clearListeners()
   const fail = vi.fn(() => {
     throw new Error('no')

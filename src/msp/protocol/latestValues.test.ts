@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { connect } from '../../../test/scriptedLink'
 import { useConnectionStore } from '@/shell/connection'
-import { connect } from '../session/testLink'
 import { MspCode } from './codes'
 
 const { MSP_SET_MOTOR: MOTORS, MSP_SET_RAW_RC: STICKS } = MspCode
@@ -16,10 +16,7 @@ beforeEach(() => {
   board = connect()
   heard = []
 })
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-})
+afterEach(() => vi.useRealTimers())
 
 const send = (values: number[], name = 'answer', sender = board.msp.motors) =>
   void sender.send(values).then((answer) => heard.push(`${name}: ${answer}`))

@@ -3,7 +3,8 @@ import { useConnectionStore } from '@/shell/connection'
 import { MspCancelledError, MspTimeoutError } from './errors'
 import { MspCode } from './codes'
 import { encodeReply } from '../../../test/board/frames'
-import { connect } from '../session/testLink'
+import { expectErrors } from '../../../test/console'
+import { connect } from '../../../test/scriptedLink'
 
 // The decoders of these take any payload.
 const { MSP_ATTITUDE, MSP_DATAFLASH_READ: READ } = MspCode
@@ -14,10 +15,7 @@ beforeEach(() => {
   board = connect()
   heard = []
 })
-afterEach(() => {
-  vi.useRealTimers()
-  vi.restoreAllMocks()
-})
+afterEach(() => vi.useRealTimers())
 
 /** Asks and waits; what comes of it is in `heard`. */
 const ask = (name: string, code: number, payload?: number[], options = {}) =>
@@ -171,6 +169,7 @@ it('sends equal requests without a payload once', async () => {
 })
 
 it('answers all who wait, whatever one of them does', () => {
+  expectErrors(/^callback for code 108 threw/)
   const wait = (callback: () => unknown) =>
     board.msp.send_message(MSP_ATTITUDE, undefined, undefined, callback)
   wait(() => heard.push('old'))

@@ -23,7 +23,7 @@ import {
 } from './boardLink'
 import { offerBoard, offerCommandLine } from './boardReady'
 import { fetchBuildOptions, reportBoard } from './boardServices'
-import { hasSensor } from '../board/boardTests'
+import { hasSensor } from '../board/boardParts'
 import { MspCode, mspCodeName } from '../protocol/codes'
 import { process_data } from '../messages/dispatch'
 import { isMspCancelledError, MspCrcError } from '../protocol/errors'

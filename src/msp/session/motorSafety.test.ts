@@ -4,6 +4,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { connectMsp } from '../../../test/board/connectMsp'
 import type { Faults } from '../../../test/board/faults'
 import { motorSpeeds } from '../../../test/board/messages/motors'
+import { useLogStore } from '@/shell/log/store'
 import { useFlightControllerStore } from '../board/flightController'
 import { areMotorsLocked, noteChange, noteRestart } from '../board/memory'
 import { mspHelper } from '../messages/sharedMspHelper'
@@ -17,8 +18,6 @@ import {
 } from './motorSafety'
 
 vi.useFakeTimers()
-vi.spyOn(console, 'warn').mockReturnValue()
-vi.spyOn(console, 'error').mockReturnValue()
 
 const setMotor = 214
 let board: Awaited<ReturnType<typeof connectMsp>>
@@ -90,6 +89,18 @@ it('stops motors that were left turning within a second or so, however bad the l
   expect(await orders(1100)).toEqual([1460])
   // The board may have restarted with other settings, and that have started them.
   expect(await orders(3000)).toEqual([1500])
+})
+
+it.each<[string, Faults, string]>([
+  ['has stopped them', {}, 'motorsWereSpinning'],
+  ['does not confirm a stop', { silent: { codes: [setMotor] } }, 'motorsMaySpin'],
+])('tells of motors that were left turning that the board %s', async (_, faults, text) => {
+  remember({ one: 1000 })
+  Object.assign(board.faults, faults)
+  useLogStore().clear()
+  void learnStop()
+  await orders(1100)
+  expect(useLogStore().entries).toMatchObject([{ message: text, failure: true }])
 })
 
 it('repeats a stop that the board has refused', async () => {

@@ -7,8 +7,8 @@ import { useDialogStore } from '@/shell/dialogs/store'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { switchTab } from '@/shell/tabs/switchTab'
 import { tabAdapters } from '@/shell/tabs/view'
-import type { BrowserBluetooth, BrowserSerial } from './testDevices'
-import { plug, wait } from './testSession'
+import type { BrowserBluetooth, BrowserSerial } from '../../../test/board/devices'
+import { plug, wait } from '../../../test/board/session'
 
 /**
  * A pilot who does anything at any time, with boards that do, too. `SESSIONS=5000` has him do so more often;
@@ -16,8 +16,8 @@ import { plug, wait } from './testSession'
  */
 const sessions = Number(process.env.SESSIONS ?? 60)
 
-vi.mock('@/connection/transports/browserSerial', () => import('./testDevices'))
-vi.mock('@/connection/transports/browserBluetooth', () => import('./testDevices'))
+vi.mock('@/connection/transports/browserSerial', () => import('../../../test/board/devices'))
+vi.mock('@/connection/transports/browserBluetooth', () => import('../../../test/board/devices'))
 vi.mock('@/shell/tabs/components', () => {
   const load = () => Promise.resolve({ default: {} })
   return { tabComponents: { landing: load, setup: load, cli: load, firmware_flasher: load } }
@@ -34,7 +34,6 @@ const navigation = useNavigationStore()
 const usb = serial._protocols.serial as unknown as BrowserSerial
 const bluetooth = serial._protocols.bluetooth as unknown as BrowserBluetooth
 Object.assign(DeviceHandler, { showSerialOption: true, showBluetoothOption: true })
-for (const level of ['info', 'debug'] as const) vi.spyOn(console, level).mockReturnValue()
 
 let isHidden = false
 vi.spyOn(document, 'hidden', 'get').mockImplementation(() => isHidden)

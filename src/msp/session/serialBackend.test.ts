@@ -12,7 +12,8 @@ import { useNavigationStore } from '@/shell/tabs/navigation'
 import { connectedTabs, optionalTabs } from '@/shell/tabs/registry'
 import { switchTab } from '@/shell/tabs/switchTab'
 import { tabAdapters, tabViewState } from '@/shell/tabs/view'
-import { board, connect, cutLink, plug, wait } from './testSession'
+import { board, connect, cutLink, plug, wait } from '../../../test/board/session'
+import { expectErrors } from '../../../test/console'
 
 vi.mock('@/shell/tabs/components', () => {
   const load = () => Promise.resolve({ default: {} })
@@ -663,6 +664,7 @@ it.each(['silent', 'unsupported', 'may arm'] as const)(
 it.each([true, false])(
   'a board that nobody may fly as it is restarts when it is left; refuses the order not to arm: %s',
   async (refuses) => {
+    if (refuses) expectErrors(/^Arming could not be enabled: .* refused/)
     DeviceHandler.devicePicker.autoConnect = true
     const reasons = [
       () => {
@@ -696,6 +698,7 @@ it.each([true, false])(
 it.each([true, false])(
   'half a restore does not block saves for ever on a board that can always arm: %s',
   async (autoConnect) => {
+    expectErrors(/^Arming could not be enabled: .* refused/)
     DeviceHandler.devicePicker.autoConnect = autoConnect
     // One that is waited for need not have answered the order to restart.
     const cut = autoConnect ? { codes: [68], where: 'before' as const } : undefined

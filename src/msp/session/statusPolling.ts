@@ -1,6 +1,6 @@
 import { getConnectionLifecycle, hasEnded, useConnectionStore } from '@/shell/connection'
 import { useNavigationStore } from '@/shell/tabs/navigation'
-import { hasSensor } from '../board/boardTests'
+import { hasSensor } from '../board/boardParts'
 import { MspCode, mspCodeName } from '../protocol/codes'
 import { isMspCancelledError } from '../protocol/errors'
 import { useFlightControllerStore } from '../board/flightController'

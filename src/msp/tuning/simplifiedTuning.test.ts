@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import '@/shell/storeRoot'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { connectMsp } from '../../../test/board/connectMsp'
+import { expectErrors } from '../../../test/console'
 import { useConnectionStore } from '@/shell/connection'
 import { useFlightControllerStore } from '../board/flightController'
 import { MspCode } from '../protocol/codes'
@@ -19,8 +20,6 @@ import {
 } from './simplifiedTuning'
 import { simplifiedAxisGains, simplifiedPidGains } from './sliderFormulas'
 
-const complaints = vi.spyOn(console, 'error').mockReturnValue()
-
 const neutral = {
   pidsMode: 2,
   dGain: 1,
@@ -37,7 +36,6 @@ const once = () => ({ codes: [MspCode.MSP_VALIDATE_SIMPLIFIED_TUNING], times: 1 
 
 beforeEach(() => {
   useConnectionStore().link = { is: 'IDLE' }
-  complaints.mockClear()
 })
 
 it.each([
@@ -127,6 +125,7 @@ it('keeps the gains of the last position, and can be waited for', async () => {
 })
 
 it('does not lose yaw when it joins while an answer without it is under way', async () => {
+  expectErrors(/refused/)
   const { store, faults } = await connectMsp()
   store.pids[2] = [7, 8, 9]
   faults.delay = { ms: 5 }
@@ -136,10 +135,10 @@ it('does not lose yaw when it joins while an answer without it is under way', as
   await withoutYaw
   await slidersSettled()
   expect(store.pids[2]).toEqual([7, 8, 9])
-  expect(complaints).toHaveBeenCalledOnce()
 })
 
 it('gives for saving what a lost answer has held back, or fails', async () => {
+  expectErrors(/refused/)
   const { store, faults } = await connectMsp()
   store.pids[0] = [1, 2, 3]
   faults.unsupported = { codes: [MspCode.MSP_CALCULATE_SIMPLIFIED_PID], times: 2 }

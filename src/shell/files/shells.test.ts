@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { expectErrors } from '../../../test/console'
 import { fileAccess, unlessClosed } from '.'
 
 /** What the shells' disks hold, and what was asked of their pickers. */
@@ -172,13 +173,12 @@ describe('on Android', () => {
   })
 
   it('names the operation that failed, and passes the failure on', async () => {
-    const error = vi.spyOn(console, 'error').mockImplementation(() => {})
+    expectErrors(/readFileAsHex error: .* card was removed/, /writeFile error: .* not available/)
     shells.android()
     const file = await chosen()
     const failure = new Error('The card was removed')
     vi.spyOn(androidFiles, 'readFileAsBlob').mockRejectedValue(failure)
     await expect(fileAccess.readFileAsBlob(file)).rejects.toBe(failure)
-    expect(error).toHaveBeenCalledWith(expect.stringContaining('readFileAsHex error:'), failure)
 
     vi.stubGlobal('dravolinexNative', { platform: 'android', plugin: () => undefined })
     await expect(fileAccess.writeFile(file, '')).rejects.toThrow(

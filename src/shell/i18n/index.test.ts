@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, it, vi } from 'vitest'
+import { expectErrors } from '../../../test/console'
 import { i18n } from '.'
 import { useLogStore } from '../log/store'
 import { getConfig } from '../settings'
@@ -21,7 +22,7 @@ it('keeps to the language chosen last, whichever file arrives last', async () =>
 })
 
 it('keeps the old language when the new one cannot be had, and says so', async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
+  expectErrors(/^Error loading i18n/)
   setActivePinia(createPinia())
   const stop = i18n.follow(i18n.translations)
   await i18n.changeLanguage('es')

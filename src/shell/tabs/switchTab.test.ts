@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { expectErrors } from '../../../test/console'
 import { useConnectionStore } from '../connection'
 import { fromAbove } from '../fromAbove'
 import { i18n } from '../i18n'
@@ -130,7 +131,7 @@ describe('while a tab still loads', () => {
 })
 
 it('survives a cleanup that throws and a tab that does not load', async () => {
-  const complained = vi.spyOn(console, 'error').mockImplementation(() => {})
+  expectErrors(/offline/, /Error: no$/)
   const load = vi.spyOn(tabComponents, 'help').mockRejectedValueOnce(new Error('offline'))
   switchTab('help')
   await vi.waitFor(() => expect(useNavigationStore().tabSwitchInProgress).toBe(false))
@@ -145,7 +146,6 @@ it('survives a cleanup that throws and a tab that does not load', async () => {
   }
   switchTab('help')
   await vi.waitFor(() => expect(tabViewState.activeTabName).toBe('help'))
-  expect(complained).toHaveBeenCalledTimes(2)
 })
 
 it('lets the connection layer overtake a tab that is still loading', async () => {

@@ -1,5 +1,5 @@
 import { bitCheck } from '@/msp/board/bits'
-import { hasSensor } from '@/msp/board/boardTests'
+import { hasSensor } from '@/msp/board/boardParts'
 
 /** What the status bar makes of the numbers that it is given. */
 

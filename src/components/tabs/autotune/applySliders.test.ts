@@ -8,7 +8,6 @@ import { i18n } from '@/shell/i18n'
 import { applyAutotuneSliders } from './applySliders'
 
 vi.useFakeTimers()
-vi.spyOn(console, 'error').mockReturnValue()
 i18n.addResources({
   autotuneNotAnswered: 'no answer',
   autotuneSlidersOff: 'sliders are off',

@@ -20,7 +20,6 @@ const sent: string[] = []
 let cli: ReturnType<typeof useCliConsole>
 beforeEach(() => {
   vi.useFakeTimers()
-  for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
   sent.length = 0
   vi.spyOn(serial, 'send').mockImplementation(async (bytes) => {
     sent.push(Buffer.from(bytes).toString('latin1'))

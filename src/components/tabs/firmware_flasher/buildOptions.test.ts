@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { expectErrors } from '../../../../test/console'
 import { buildApi } from '@/account/buildApi'
 import type { BuildOptions, TargetRecord } from '@/account/buildApi'
 import { useFlightControllerStore } from '@/msp/board/flightController'
@@ -40,7 +41,6 @@ beforeEach(() => {
   setExpertMode(true)
   state = createFlasherState()
   state.targetDetail = { ...target }
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(buildApi, 'loadOptions').mockResolvedValue(options)
   vi.spyOn(buildApi, 'loadCommits').mockResolvedValue([{ sha: 'a1', message: 'Fly\n\nHigher' }])
 })
@@ -127,6 +127,7 @@ it.each<[string, () => Promise<BuildOptions | null>]>([
     async () => ({ ...options, motorProtocols: [null] }) as unknown as BuildOptions,
   ],
 ])('can be asked again after %s', async (_, answer) => {
+  expectErrors(/^Failed to load build options/)
   vi.mocked(buildApi.loadOptions).mockImplementationOnce(answer)
   await load()
   expect(state.build.lists).toBe('missing')

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { expectErrors } from '../../../../test/console'
 import { buildApi } from '@/account/buildApi'
 import type { TargetRecord, TargetReleases } from '@/account/buildApi'
 import type { Firmware } from '@/flasher/firmwareFile'
@@ -33,7 +34,6 @@ let state: FlasherState
 beforeEach(() => {
   setActivePinia(createPinia())
   localStorage.clear()
-  vi.spyOn(console, 'error').mockImplementation(() => {})
   addresses.build = 'https://build'
   answers.targets.mockReset().mockResolvedValue([{ target: 'WREN', group: 'supported' }])
   answers.releases.mockReset().mockResolvedValue({ releases } as TargetReleases)
@@ -114,7 +114,10 @@ it.each([
   { what: 'a metered connection', prepare: () => setConfig({ meteredConnection: true }), asked: 0 },
   {
     what: 'a dead service',
-    prepare: () => answers.targets.mockRejectedValueOnce(new Error('gone')),
+    prepare: () => {
+      expectErrors(/The build service has not answered: Error: gone/)
+      answers.targets.mockRejectedValueOnce(new Error('gone'))
+    },
     asked: 1,
   },
   {

@@ -2,6 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { anyFirmware, hexFile } from '../../../../test/board/chip/hexFile'
+import { expectErrors } from '../../../../test/console'
 import type { TargetRecord } from '@/account/buildApi'
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { serial } from '@/connection/serial'
@@ -28,7 +29,6 @@ beforeEach(() => {
   vi.restoreAllMocks()
   setActivePinia(createPinia())
   sessionStorage.clear()
-  vi.spyOn(console, 'error').mockReturnValue()
   DeviceHandler.currentUsbPorts = [{ path: 'usb_A' }]
   devicePicker.selectedDevice = 'usb_A'
   state = createFlasherState()
@@ -54,6 +54,7 @@ it.each([
   { outcome: new Error('no'), result: 'stm32ProgrammingFailed' },
   { outcome: 'ended' as const, result: undefined },
 ])('after any end, all can be used again: $outcome', async ({ outcome, result }) => {
+  if (outcome instanceof Error) expectErrors(/Flashing failed: Error: no$/)
   load()
   run(outcome)
   const running = flashFirmware(state)
@@ -183,6 +184,7 @@ it('flashes firmware that takes no configuration, and says that it is left out',
 })
 
 it('does not flash half of what was asked for, but all of it without the rest', async () => {
+  expectErrors(/Flashing failed: .* area too small/)
   load()
   setBoardConfig(state, ['#'.repeat(64)])
   const connect = run('success')
@@ -197,6 +199,7 @@ it.each([
   { flashManualBaud: false, baudRate: 115_200 },
   { flashManualBaud: true, baudRate: 57_600 },
 ])('speaks to a waiting bootloader at $baudRate baud, and to no firmware', async (choice) => {
+  expectErrors(/run has ended early: .* not opened/)
   load()
   const { baudRate, flashManualBaud } = choice
   const path = 'serial_0'

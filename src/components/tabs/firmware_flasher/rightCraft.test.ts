@@ -6,6 +6,7 @@ import { anyFirmware, hexFile } from '../../../../test/board/chip/hexFile'
 import { serial as port } from '../../../../test/board/computerPort'
 import { createBoard } from '../../../../test/board/core'
 import type { Board } from '../../../../test/board/core'
+import { expectErrors } from '../../../../test/console'
 import { buildApi } from '@/account/buildApi'
 import type { TargetRecord, TargetReleases } from '@/account/buildApi'
 import { DeviceHandler } from '@/connection/deviceHandler'
@@ -72,9 +73,6 @@ function flashWith(outcome: FlashOutcome) {
 beforeEach(() => {
   vi.restoreAllMocks()
   setActivePinia(createPinia())
-  for (const level of ['log', 'warn', 'error', 'time', 'timeEnd'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
   const file = { name: 'backup.txt', _download: undefined as never }
   vi.spyOn(fileAccess, 'pickSaveFile').mockResolvedValue(file)
   vi.spyOn(fileAccess, 'writeFile').mockResolvedValue()
@@ -169,6 +167,7 @@ it('gives no settings to a craft that has not said which one it is', async () =>
 })
 
 it('gives back what the craft had before the first flash, however many it takes', async () => {
+  expectErrors(/was not saved: AbortError/)
   const board = (port.board = await make(1, owl))
   flashWith('success')
   await flashFirmware(state)
@@ -183,6 +182,7 @@ it('gives back what the craft had before the first flash, however many it takes'
 })
 
 it('gives back what was changed after an attempt that flashed nothing', async () => {
+  expectErrors(/not restarted into its bootloader: .* lost/)
   const board = (port.board = await make(1, owl))
   flashWith('success')
   board.faults.cut = { codes: [4], times: 1, where: 'before' }
@@ -335,6 +335,7 @@ it.each([
 })
 
 it.each([0, 1])('says when another program holds the port of craft %i', async (number) => {
+  expectErrors(/could not be restored: .* not opened/)
   port.board = await make(number, owl)
   flashWith('success')
   await flashFirmware(state)

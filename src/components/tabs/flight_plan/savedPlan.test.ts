@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import '@/shell/storeRoot'
 import { afterEach, expect, it, vi } from 'vitest'
-import { board, connect, wait } from '@/msp/session/testSession'
+import { board, connect, wait } from '../../../../test/board/session'
 import { unsavedSettings } from '@/msp/board/memory'
 import { disconnect } from '@/msp/session/boardLink'
 import { readBoardPlan, writeBoardPlan } from './boardPlan'

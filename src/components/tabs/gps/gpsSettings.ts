@@ -1,4 +1,4 @@
-import { hasBuildOption, hasSensor } from '@/msp/board/boardTests'
+import { hasBuildOption, hasSensor } from '@/msp/board/boardParts'
 import type { FlightController } from '@/msp/board/flightController'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { API_VERSION_1_46 } from '@/msp/board/versions'

@@ -6,7 +6,6 @@ import { MSP } from '@/msp/protocol/MSP'
 import { areDirectionsWaiting, EscMotorDriver, NORMAL, REVERSE } from './escMotorDriver'
 
 vi.useFakeTimers()
-vi.spyOn(console, 'warn').mockReturnValue()
 
 const [motors, dshot] = [214, 12291]
 

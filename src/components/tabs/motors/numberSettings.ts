@@ -1,4 +1,4 @@
-import { hasBuildOption } from '@/msp/board/boardTests'
+import { hasBuildOption } from '@/msp/board/boardParts'
 import type { BoardConfig } from '@/msp/board/state'
 import { API_VERSION_1_47, API_VERSION_1_49 } from '@/msp/board/versions'
 import { isAtLeast } from '@/shell/versions'

@@ -2,6 +2,7 @@
 import '@/shell/storeRoot'
 import { expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
+import { expectErrors } from '../../../../test/console'
 import { connectProfiles } from '../../../../test/board/connectProfiles'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { useLogStore } from '@/shell/log/store'
@@ -10,9 +11,6 @@ import { useMotorSettings } from './useMotorSettings'
 
 vi.mock('@/msp/session/reboot', () => ({ reinitializeConnection() {} }))
 vi.useFakeTimers()
-for (const level of ['log', 'info', 'warn', 'error'] as const) {
-  vi.spyOn(console, level).mockReturnValue()
-}
 
 /** The pilot switches telemetry, and has the dynamic notch follow. */
 async function save(message?: number) {
@@ -44,6 +42,7 @@ async function save(message?: number) {
 }
 
 it('a save leaves the filters of all profiles alone, whenever the radio changes it', async () => {
+  expectErrors(/^Save failed: .* has changed its profile/)
   const { messages, ...undisturbed } = await save()
   expect(undisturbed).toEqual({ isKept: true, isNotchStored: true, isTold: false })
   for (let message = 1; message <= messages; message++) {

@@ -1,14 +1,12 @@
 // @vitest-environment jsdom
 import '@/shell/storeRoot'
-import { expect, it, onTestFinished, vi } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
 import { effectScope } from 'vue'
 import { u16 } from '../../../../test/board/bytes'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import { FeatureSet } from '@/msp/board/featureSet'
 import { learnStop } from '@/msp/session/motorSafety'
 import { useMotorSettings } from './useMotorSettings'
-
-for (const level of ['log', 'info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
 
 const [brushed, dshot] = [4, 6]
 

@@ -3,6 +3,7 @@ import '@/shell/storeRoot'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
+import { expectErrors } from '../../../../test/console'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { useConnectionStore } from '@/shell/connection'
@@ -14,7 +15,6 @@ const flash = Uint8Array.from({ length: 10_000 }, (_, i) => i)
 let written: number
 
 beforeEach(() => {
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
   useLogStore().clear()
   written = 0
   vi.spyOn(fileAccess, 'pickSaveFile').mockResolvedValue({
@@ -61,14 +61,11 @@ test('a log that the cable has cut off is told as such', async () => {
 })
 
 test('of a full disk, the pilot reads just that', async () => {
+  expectErrors(/The disk is full/)
   const board = await connect()
   vi.mocked(fileAccess.writeChunck).mockRejectedValue(new Error('The disk is full'))
   vi.mocked(fileAccess.closeFile).mockRejectedValue(new Error('The stream has failed'))
   expect(await board.save(true)).toBeUndefined()
-  expect(console.error).toHaveBeenCalledWith(
-    expect.anything(),
-    expect.objectContaining({ message: 'The disk is full' }),
-  )
 })
 
 test('what the board has recorded meanwhile must not be erased', async () => {

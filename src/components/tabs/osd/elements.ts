@@ -1,5 +1,5 @@
 import type { FlightController } from '@/msp/board/flightController'
-import { hasSensor, isBuildOptionReported } from '@/msp/board/boardTests'
+import { hasSensor, isBuildOptionReported } from '@/msp/board/boardParts'
 import type { BuildOption } from '@/msp/board/buildOptions'
 import {
   API_VERSION_1_45,

@@ -4,11 +4,11 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import type { Options } from '../../../../test/board/core'
+import { expectErrors } from '../../../../test/console'
 import { useOsdTab } from './useOsdTab'
 
 vi.useFakeTimers()
 vi.stubGlobal('fetch', () => Promise.reject(new Error('There are no fonts here')))
-vi.spyOn(console, 'error').mockReturnValue()
 
 async function openTab(options: Partial<Options> = {}) {
   const board = await connectMsp(options)
@@ -58,6 +58,7 @@ it('leaves the capacity alarm to the battery profile', async () => {
 })
 
 it('gives the board its OSD profile back when the pilot does, after half a save', async () => {
+  expectErrors(/^Save failed: .* refused/)
   const { board, osd, save } = await openTab()
   osd.osdProfiles.selected = 2
   board.faults.unsupported = { codes: [85], after: 50 }
@@ -73,6 +74,7 @@ it('still wants a restart, also on the next visit, for a port that the board has
   board.store.config.deviceIdentifier = 'one'
   tab.ports.display.selectedIdentifier = 30
   board.faults.unsupported = { codes: [250] }
+  expectErrors(/^Save failed: .* refused/)
   await save()
   delete board.faults.unsupported
   expect(tab.frame.saveLabel).toBe('saveAndReboot')

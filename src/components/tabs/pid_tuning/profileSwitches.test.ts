@@ -4,6 +4,7 @@ import { expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { connectProfiles } from '../../../../test/board/connectProfiles'
 import type { ProfileKind, Profiles } from '../../../../test/board/connectProfiles'
+import { expectErrors } from '../../../../test/console'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { readPidSliders, writePidSliders } from '@/msp/tuning/simplifiedTuning'
@@ -12,9 +13,6 @@ import { useNavigationStore } from '@/shell/tabs/navigation'
 import { usePidTuning } from './usePidTuning'
 
 vi.useFakeTimers()
-for (const level of ['log', 'info', 'warn', 'error'] as const) {
-  vi.spyOn(console, level).mockReturnValue()
-}
 
 /** The status bar asks for the profiles in use all the time. */
 async function pass() {
@@ -81,6 +79,7 @@ it.each(
 )(
   'a pilot $what a profile, and saves: whenever the radio changes the $kind profile, nothing is lost',
   async ({ what, kind }) => {
+    expectErrors(/^Save failed: .* has changed its profile/)
     const { messages } = await tune(what, { pid: 0, rate: 0 })
     expect(messages).toBeGreaterThan(30)
     const undisturbed: Record<string, string[][][]> = {}

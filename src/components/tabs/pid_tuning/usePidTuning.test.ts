@@ -3,6 +3,7 @@ import '@/shell/storeRoot'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
+import { expectErrors } from '../../../../test/console'
 import { noteChange, unsavedSettings } from '@/msp/board/memory'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
@@ -14,9 +15,6 @@ import { useNavigationStore } from '@/shell/tabs/navigation'
 import { usePidTuning } from './usePidTuning'
 
 vi.useFakeTimers()
-for (const level of ['log', 'info', 'warn', 'error'] as const) {
-  vi.spyOn(console, level).mockReturnValue()
-}
 i18n.addResources({
   armingDisabled: 'arming off',
   configurationEepromSaved: 'saved',
@@ -132,6 +130,7 @@ it.each([
   { what: 'never answered', fault: 'silent', code: 93 },
   { what: 'refused, although the board has told it', fault: 'unsupported', code: 141 },
 ] as const)('a save of which one part is $what', async (each) => {
+  expectErrors(/^Save failed/)
   const { board, store, tab, save, wait, told } = await openTab()
   store.pids[0] = [77, 60, 70]
   board.faults[each.fault] = { codes: [each.code] }
@@ -168,6 +167,7 @@ it.each([
 ] as const)(
   'a save leaves gains alone that were set by hand, when the answer on the sliders is $answer',
   async ({ fault, times, isLoaded }) => {
+    if (!isLoaded) expectErrors(/^Failed to load .* timed out/)
     const { board, store, tab, save, wait } = await openTab()
     // From the command line, with the sliders on.
     board.settings.read(140)[0] = 1
@@ -185,6 +185,7 @@ it.each([
 )
 
 it('resets the profile that is shown, and tells when the board refuses', async () => {
+  expectErrors(/^Failed to load .* refused/)
   localStorage.clear()
   const { board, store, tab, changeOnBoard, save, rollP, told } = await openTab()
   store.config.deviceIdentifier = 'one'
@@ -297,6 +298,7 @@ it.each<[string, boolean, (tab: ReturnType<typeof usePidTuning>) => Promise<unkn
 })
 
 it('copies a profile, and tells when the board refuses', async () => {
+  expectErrors(/^Failed to copy a profile: .* refused/)
   const { board, tab, save, rollP, told } = await openTab()
   board.settings.read(112)[0] = 77
   board.faults.unsupported = { codes: [MspCode.MSP_COPY_PROFILE] }

@@ -65,9 +65,9 @@ export function usePidTuning(showSliders: () => void) {
     async kept() {
       const saved = { ...board.tuningSliders }
       // All is stored by now. Without an answer, the sliders stay as they were saved.
-      await checkSliders().catch(console.error)
+      await checkSliders().catch(console.warn)
       // If the board has changed its profile, it has judged the sliders of another one.
-      await read([MspCode.MSP_STATUS_EX]).catch(console.error)
+      await read([MspCode.MSP_STATUS_EX]).catch(console.warn)
       if (profiles.strayed()) Object.assign(board.tuningSliders, saved)
       pidTuning.markProfileClean()
     },

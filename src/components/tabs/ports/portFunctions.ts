@@ -1,4 +1,4 @@
-import { hasBuildOption } from '@/msp/board/boardTests'
+import { hasBuildOption } from '@/msp/board/boardParts'
 import type { BuildOption } from '@/msp/board/buildOptions'
 import type { FlightController } from '@/msp/board/flightController'
 import type { SerialPortFunction } from '@/msp/board/serialPorts'

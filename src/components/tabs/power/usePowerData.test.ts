@@ -3,6 +3,7 @@ import '@/shell/storeRoot'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
+import { expectErrors } from '../../../../test/console'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { i18n } from '@/shell/i18n'
@@ -10,7 +11,6 @@ import { useLogStore } from '@/shell/log/store'
 import { usePowerData } from './usePowerData'
 
 vi.useFakeTimers()
-vi.spyOn(console, 'error').mockReturnValue()
 i18n.addResources({
   powerReceivedBatteryProfile: 'profile {{1}}',
   profileNotSelected: 'not changed',
@@ -66,6 +66,7 @@ it('saves into the profile that the pilot has changed, wherever the board is', a
 })
 
 it('saves nothing when the board stays with another profile', async () => {
+  expectErrors(/^Save failed: .* refused/)
   const { board, tab, changeOnBoard, save, capacity, told } = await openTab()
   tab.settings.value.battery.capacity = 1300
   await changeOnBoard(1)
@@ -76,6 +77,7 @@ it('saves nothing when the board stays with another profile', async () => {
 })
 
 it('changes the profile, and leaves unsaved changes behind', async () => {
+  expectErrors(/^Failed to load .* refused/)
   const { board, tab, capacity, told } = await openTab()
   tab.settings.value.battery.capacity = 1300
   await tab.selectProfile('battery', 1)
@@ -91,6 +93,7 @@ it('changes the profile, and leaves unsaved changes behind', async () => {
 })
 
 it('keeps what is changed during a save, and reads the rest anew', async () => {
+  expectErrors(/^Failed to load .* timed out/)
   const { board, tab, save, told } = await openTab()
   tab.settings.value.battery.capacity = 1300
   const saving = save()

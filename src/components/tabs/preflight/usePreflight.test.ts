@@ -111,7 +111,6 @@ it('stands on what is known when services fail or leave values out', async () =>
 })
 
 it('knows how thin the air is, also when only the forecast tells how high the place is', async () => {
-  vi.spyOn(console, 'warn').mockReturnValue()
   const { refreshAll, setManualLocation, launchStatus } = await start()
   setManualLocation(zurich)
   const hot = { wind_speed_10m: 1, wind_gusts_10m: 2, precipitation: 0, weather_code: 0, temperature_2m: 25, pressure_msl: 1013 } // prettier-ignore

@@ -1,6 +1,6 @@
 import type { FlightController } from '@/msp/board/flightController'
 import { useFlightControllerStore } from '@/msp/board/flightController'
-import { hasSensor } from '@/msp/board/boardTests'
+import { hasSensor } from '@/msp/board/boardParts'
 import { API_VERSION_1_46, API_VERSION_1_47, API_VERSION_1_49 } from '@/msp/board/versions'
 import type { SensorTypes } from '@/msp/cli/sensorNames'
 import { MspCode } from '@/msp/protocol/codes'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { connectedBoard } from '@/msp/messages/roundTrip'
+import { connectedBoard } from '../../../../test/payloads'
 import { i18n } from '@/shell/i18n'
 import { loopRates, systemItems } from './readouts'
 

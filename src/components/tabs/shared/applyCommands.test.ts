@@ -4,13 +4,13 @@ import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { createApp } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import type { Options } from '../../../../test/board/core'
+import { expectErrors } from '../../../../test/console'
 import { ConnectLock, useConnectionStore } from '@/shell/connection'
 import { useDialogStore } from '@/shell/dialogs/store'
 import { useLogStore } from '@/shell/log/store'
 import { useApplyCommands } from './applyCommands'
 
 beforeEach(() => {
-  for (const level of ['debug', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
   useLogStore().clear()
 })
 
@@ -50,6 +50,7 @@ it.each([
   if (sent) await vi.waitFor(() => expect(board.commands).toContain('set align_mag = CW90'))
   else expect([await applied, board.commands]).toEqual([false, []])
   // The next test must not see the end of this.
+  if (sent) expectErrors(/^Save failed: .* connection closed/)
   leave()
   await applied
 })
@@ -70,6 +71,7 @@ it('holds the link until the pilot has decided on what was refused', async () =>
 it.each([{ refuses: true }, { refuses: false }])(
   'a save that the board refuses is no success: $refuses',
   async ({ refuses }) => {
+    if (refuses) expectErrors(/^Save failed: .*ERROR: save/)
     const faults = refuses ? { cliError: { after: 1 } } : {}
     const { apply } = await openTab({ faults })
     expect(await apply(['set align_mag = CW90'])).toBe(!refuses)
@@ -78,6 +80,7 @@ it.each([{ refuses: true }, { refuses: false }])(
 )
 
 it('goes no further than the command that was running when the board was lost', async () => {
+  expectErrors(/^Save failed: .* connection closed/)
   const { apply, board, leave } = await openTab({ faults: { cliLate: { ms: 50 } } })
   const applied = apply(['set align_mag = CW90', 'set align_mag = CW180'])
   await vi.waitFor(() => expect(board.commands).toHaveLength(1))

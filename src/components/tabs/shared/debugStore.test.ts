@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
-import { connectedBoard } from '@/msp/messages/roundTrip'
+import { connectedBoard } from '../../../../test/payloads'
 import { useDebugStore } from './debugStore'
 
 it('follows the firmware of the board', () => {

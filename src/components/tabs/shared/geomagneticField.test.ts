@@ -1,10 +1,11 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { expectErrors } from '../../../../test/console'
 import { geomagneticField } from './geomagneticField'
 
 afterEach(() => vi.useRealTimers())
 
 it('knows the field of a place, also when its model has run out', () => {
-  vi.spyOn(console, 'error').mockReturnValue()
+  expectErrors(/^Model is only valid/)
   vi.useFakeTimers({ now: new Date('2025-01-01') })
   // By the World Magnetic Model's own test values: 80 degrees north, on the prime meridian.
   const field = geomagneticField(80, 0)

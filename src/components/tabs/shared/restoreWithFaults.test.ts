@@ -2,7 +2,8 @@
 import '@/shell/storeRoot'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createApp, effectScope, watch } from 'vue'
-import { board, connect, cutLink, wait } from '@/msp/session/testSession'
+import { board, connect, cutLink, wait } from '../../../../test/board/session'
+import { expectErrors } from '../../../../test/console'
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { MspCode } from '@/msp/protocol/codes'
 import { disconnect, forgetLink } from '@/msp/session/boardLink'
@@ -21,8 +22,6 @@ vi.mock('@/shell/tabs/components', () => {
   const load = () => Promise.resolve({ default: {} })
   return { tabComponents: { landing: load, setup: load } }
 })
-vi.spyOn(console, 'debug').mockReturnValue()
-vi.spyOn(console, 'info').mockReturnValue()
 
 beforeEach(() => {
   localStorage.clear()
@@ -110,6 +109,7 @@ const faults = {
 it.each(Object.keys(faults) as (keyof typeof faults)[])(
   'a restore is whole, or it never was: %s',
   async (fault) => {
+    if (fault === 'the board restarts') expectErrors(/^Save failed/)
     for (const keepsLink of [true, false]) {
       for (const last of dump) {
         await connectWithSettings(keepsLink)
@@ -140,6 +140,7 @@ it.each([
   { fault: 'silent', times: 3, saves: false },
 ] as const)('a restore ends with a save that the board has made: %o', async (options) => {
   const { fault, times, saves } = options
+  if (!saves) expectErrors(/[Ss]ave failed/)
   await connectWithSettings(true)
   let struck = 0
   vi.spyOn(board.commands, 'push').mockImplementation((line) => {
@@ -176,6 +177,7 @@ it.each([
     saves: false,
   },
 ])('a preset is saved or dropped as a whole when $what', async ({ first = [], happens, saves }) => {
+  if (!saves) expectErrors(/^Save failed/)
   await connectWithSettings(true)
   board.firmware.commands.adjrange = () => []
   const push = board.commands.push.bind(board.commands)
@@ -190,6 +192,7 @@ it.each([
 })
 
 it('saves nothing when the board has restarted while the pilot was asked', async () => {
+  expectErrors(/^Save failed/)
   await connectWithSettings(true)
   const { apply, dialogs } = openTab()
   const applied = apply([...dump, 'unknown'])

@@ -3,6 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { ref } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import type { Faults } from '../../../../test/board/faults'
+import { expectErrors } from '../../../../test/console'
 import { FeatureSet } from '@/msp/board/featureSet'
 import { MspCode } from '@/msp/protocol/codes'
 import { MspCancelledError } from '@/msp/protocol/errors'
@@ -25,9 +26,6 @@ const reboot = vi.hoisted(() => vi.fn())
 vi.mock('@/msp/session/reboot', () => ({ reinitializeConnection: reboot }))
 
 vi.useFakeTimers()
-for (const level of ['log', 'info', 'warn', 'error'] as const) {
-  vi.spyOn(console, level).mockReturnValue()
-}
 i18n.addResources({
   armingDisabled: 'arming off',
   configurationEepromSaved: 'saved',
@@ -91,6 +89,7 @@ it.each([
     expected: ['It failed'],
   },
 ])('tells that a save has failed with $what', async ({ error, expected }) => {
+  expectErrors(/^Save failed/)
   const onError = vi.fn()
   const { isSaving, runSave } = useSaveRunner()
   await runSave(() => Promise.reject(error), { onError })
@@ -164,6 +163,15 @@ it('never writes what the board has not told, and fails when it refuses what it 
   await expect(send(...all)).rejects.toThrow('refused')
 })
 
+it('switches no features off on a board that has not told which are on', async () => {
+  const { faults, requests, store } = await connectMsp()
+  faults.unsupported = { codes: [MspCode.MSP_FEATURE_CONFIG] }
+  await read([MspCode.MSP_FEATURE_CONFIG])
+  requests.length = 0
+  await sendFeatures(new FeatureSet(store.config))
+  expect(requests).toEqual([])
+})
+
 const codes = [MspCode.MSP_EEPROM_WRITE]
 it.each<{ board: string; faults: Faults; writes: number; told: string }>([
   { board: 'saves', faults: {}, writes: 1, told: 'saved' },
@@ -182,6 +190,7 @@ it.each<{ board: string; faults: Faults; writes: number; told: string }>([
     told: 'not confirmed',
   },
 ])('restarts the board only with its settings saved: it $board', async (expected) => {
+  if (expected.told !== 'saved') expectErrors(/^Save failed/)
   const board = await connectMsp({ faults: expected.faults })
   const { dirty, markClean } = useDirtyTracker(() => 'new')
   markClean('old')

@@ -3,6 +3,7 @@ import '@/shell/storeRoot'
 import { afterEach, expect, it, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
+import { expectErrors } from '../../../../test/console'
 import { unsavedSettings } from '@/msp/board/memory'
 import { MspCode, mspCodeName } from '@/msp/protocol/codes'
 import { forgetLink } from '@/msp/session/boardLink'
@@ -23,9 +24,6 @@ import { useSettingsTab } from './useSettingsTab'
 vi.mock('@/msp/session/reboot', () => ({ reinitializeConnection() {} }))
 vi.stubGlobal('fetch', () => Promise.reject(new Error('There are no fonts here')))
 vi.useFakeTimers()
-for (const level of ['log', 'info', 'warn', 'error'] as const) {
-  vi.spyOn(console, level).mockReturnValue()
-}
 
 interface Tab {
   reload: () => Promise<boolean>
@@ -122,6 +120,7 @@ const isPartOfSave = /_SET_(?!MOTOR$|ARMING_DISABLED)|EEPROM/
 it.each(Object.keys(tabs) as (keyof typeof tabs)[])(
   'whatever message of a save in the %s tab fails, no half of it is ever stored',
   async (name) => {
+    expectErrors(/^Save failed/)
     const good = await start(name)
     expect(await settled(good.tab.save())).toBe(true)
     expect(unsavedSettings()).toBeUndefined()
@@ -155,6 +154,7 @@ it.each(Object.keys(tabs) as (keyof typeof tabs)[])(
 )
 
 it('what was saved stays on the screen when it cannot be read back', async () => {
+  expectErrors(/^Failed to load .* timed out/)
   const { board, tab } = await start('power')
   board.faults.silent = { codes: [MspCode.MSP_VOLTAGE_METER_CONFIG] }
   expect(await settled(tab.save())).toBe(true)
@@ -162,6 +162,7 @@ it('what was saved stays on the screen when it cannot be read back', async () =>
 })
 
 it('a single setting of the same tab does not take half a save along, and reading does not hurt', async () => {
+  expectErrors(/^Save failed: .* not confirmed/)
   const { board, tab, stored } = await start('motors')
   const before = stored()
   board.faults.silent = { codes: [MspCode.MSP_EEPROM_WRITE] }

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import '@/shell/storeRoot'
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import { BeeperSet, dshotBeaconNames } from '@/msp/board/beeperSet'
 import { FeatureSet } from '@/msp/board/featureSet'
@@ -12,8 +12,6 @@ import * as recorder from '../onboard_logging/recorderData'
 import * as power from '../power/powerData'
 import * as receiver from '../receiver/receiverData'
 import * as sensors from '../sensors/sensorsData'
-
-vi.spyOn(console, 'log').mockReturnValue()
 
 it.each([44, 45, 46, 47, 48, 49, 50])(
   'a board of API 1.%i stays as it is when a tab saves what it has read',

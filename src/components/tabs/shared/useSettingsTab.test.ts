@@ -3,6 +3,7 @@ import '@/shell/storeRoot'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope, toRef } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
+import { expectErrors } from '../../../../test/console'
 import { MspCode } from '@/msp/protocol/codes'
 import { MSP } from '@/msp/protocol/MSP'
 import { useLogStore } from '@/shell/log/store'
@@ -12,9 +13,6 @@ import { read, send } from './saveRoad'
 import { useSettingsTab } from './useSettingsTab'
 
 vi.useFakeTimers()
-for (const level of ['log', 'info', 'warn', 'error'] as const) {
-  vi.spyOn(console, level).mockReturnValue()
-}
 
 const { MSP_PID, MSP_RC_TUNING, MSP_SELECT_SETTING, MSP_SET_PID } = MspCode
 const [pidProfile, rateProfile] = [0, 128]
@@ -89,6 +87,7 @@ it('writes into the profile that was edited, though nobody has noticed the switc
 })
 
 it('stores nothing when the board was elsewhere for a part of the save', async () => {
+  expectErrors(/^Save failed: .* has changed its profile/)
   const { board, setRoll, save, stored, frame } = await openTab({
     async send() {
       for (const profile of [1, 0]) {
@@ -109,6 +108,7 @@ it('stores nothing when the board was elsewhere for a part of the save', async (
 })
 
 it('stores nothing when the board leaves again while it is taken back', async () => {
+  expectErrors(/^Save failed: .* has changed its profile/)
   const { board, setRoll, switchOnBoard, save, frame } = await openTab()
   setRoll(60)
   await switchOnBoard(pidProfile | 1)
@@ -142,6 +142,7 @@ it('follows once the edit that held it back is undone', async () => {
 })
 
 it('leaves an entry that is still to be put right, until all is read anew', async () => {
+  expectErrors(/^Failed to load .* CRC/)
   const { board, frame, profiles, reload, roll, setRoll, switchOnBoard } = await openTab()
   const scope = effectScope()
   onTestFinished(() => scope.stop())
@@ -182,6 +183,7 @@ it('never shows one half of a profile beside the other half of the next', async 
 })
 
 it('lets nothing be saved after half a load, until a whole one has come', async () => {
+  expectErrors(/^Failed to load .* CRC/)
   const { board, frame, profiles, selectProfile, setRoll, reload } = await openTab()
   board.faults.badChecksum = { codes: [MSP_RC_TUNING] }
   expect(await selectProfile('pid', 1)).toBe(false)

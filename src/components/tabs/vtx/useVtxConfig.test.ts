@@ -3,6 +3,7 @@ import '@/shell/storeRoot'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
+import { expectErrors } from '../../../../test/console'
 import { MspCode } from '@/msp/protocol/codes'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
@@ -19,7 +20,6 @@ import {
 import type { VtxSettings } from './vtxTable'
 
 vi.useFakeTimers()
-vi.spyOn(console, 'error').mockReturnValue()
 i18n.addResources({
   configurationEepromSaved: 'saved',
   configurationSaveFailed: 'not saved',
@@ -57,6 +57,7 @@ async function openTab() {
 }
 
 it('saves no table of which a row did not come', async () => {
+  expectErrors(/^Failed to load .* refused/)
   const { board, tab, open } = await openTab()
   board.faults.unsupported = { codes: [MspCode.MSP_VTXTABLE_BAND], after: 2 }
   await open()
@@ -251,6 +252,7 @@ it.each<{ edit: (settings: VtxSettings) => void; sent: number[] }>([
 })
 
 it('gives the board its channel back when the pilot does, after half a save', async () => {
+  expectErrors(/^Save failed: .* refused/)
   const { board, tab, open, save } = await openTab()
   await open()
   chooseChannel(tab.settings.value, { vtx_channel: 1 })
@@ -264,6 +266,7 @@ it('gives the board its channel back when the pilot does, after half a save', as
 })
 
 it('says so when the board refuses a row, and keeps the edits', async () => {
+  expectErrors(/^Save failed: .* refused/)
   const { board, tab, open, save, told } = await openTab()
   await open()
   tab.settings.value.vtxConfig.vtx_power = 1

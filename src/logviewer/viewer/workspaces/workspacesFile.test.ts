@@ -49,7 +49,6 @@ it('takes no workspace that would hold up the page, and keeps those stored besid
   setActivePinia(createPinia())
   const tell = vi.fn()
   vi.stubGlobal('alert', tell)
-  vi.spyOn(console, 'warn').mockReturnValue()
   await loadWorkspacesFile({ text: () => Promise.resolve(JSON.stringify(stored)) } as File)
   expect(tell).toHaveBeenCalledExactlyOnceWith('Invalid workspace file. No settings were changed.')
   expect(useWorkspaceStore().workspaceGraphConfigs).toEqual([])

@@ -1,5 +1,5 @@
 import { formatDebugValue } from '@/logviewer/fields/debugValues'
-import { hasSensor } from '@/msp/board/boardTests'
+import { hasSensor } from '@/msp/board/boardParts'
 import type { FlightController } from '@/msp/board/flightController'
 import { MspCode } from '@/msp/protocol/codes'
 import type { TextKeyWith } from '@/shell/i18n'

@@ -6,6 +6,7 @@ import { readU16, u16 } from '../../../../../test/board/bytes'
 import { connectMsp } from '../../../../../test/board/connectMsp'
 import type { Options } from '../../../../../test/board/core'
 import type { Attitude } from '../../../../../test/board/motion'
+import { expectErrors } from '../../../../../test/console'
 import { unsavedSettings } from '@/msp/board/memory'
 import { MSP } from '@/msp/protocol/MSP'
 import { ConnectLock } from '@/shell/connection'
@@ -21,9 +22,6 @@ import { useMagCalibration } from './useMagCalibration'
 
 vi.mock('@/msp/session/reboot', () => ({ reinitializeConnection() {} }))
 vi.useFakeTimers()
-for (const level of ['log', 'info', 'warn', 'error'] as const) {
-  vi.spyOn(console, level).mockReturnValue()
-}
 
 /** The craft is tumbled by hand, up to 60 degrees a second. */
 const tumbling = (ms: number): Attitude => ({
@@ -385,6 +383,7 @@ it.each([
   ['the declination', { unsupported: { codes: [224] } }],
   ['to store them', { unsupported: { codes: [250] } }],
 ])('leaves nothing of a calibration when the board refuses %s', async (_, faults) => {
+  expectErrors(/^Save failed: /)
   const { board, tab } = await openSensors()
   const before = calibrationOf(board.settings.stored)
   tab.settings.value.accelTrims.roll = 33
@@ -420,6 +419,7 @@ it('saves typed offsets with all the rest', async () => {
 })
 
 it('turns the offsets with an alignment that the pilot enters', async () => {
+  expectErrors(/^Save failed: .* refused/)
   const sensors = await openSensors()
   const { board, calibration, tab } = sensors
   board.settings.read(126)[2] = 1 // CW 0°
@@ -440,6 +440,7 @@ it('turns the offsets with an alignment that the pilot enters', async () => {
 })
 
 it('stores no alignment whose offsets the board has refused, once the tab was left', async () => {
+  expectErrors(/^Save failed: CliRefusal/)
   const { board, tab } = await openSensors()
   const before = calibrationOf(board.settings.stored)
   tab.settings.value.sensorAlignment.align_mag = 6

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { hasSensor } from '@/msp/board/boardTests'
+import { hasSensor } from '@/msp/board/boardParts'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { holdsHalfSave } from '@/msp/board/memory'
 import { isMspCliSupported } from '@/msp/cli/cliCommands'

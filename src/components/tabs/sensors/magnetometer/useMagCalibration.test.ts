@@ -5,6 +5,7 @@ import { effectScope } from 'vue'
 import { connectMsp } from '../../../../../test/board/connectMsp'
 import type { Options } from '../../../../../test/board/core'
 import type { Compass } from '../../../../../test/board/motion'
+import { expectErrors } from '../../../../../test/console'
 import { noteChange } from '@/msp/board/memory'
 import { useLogStore } from '@/shell/log/store'
 import { useMagOffsets } from './magOffsets'
@@ -12,7 +13,6 @@ import { eulerToMatrix } from './matrix'
 import { useMagCalibration } from './useMagCalibration'
 
 vi.useFakeTimers()
-for (const level of ['log', 'info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
 
 const compass: Compass = {
   mounting: eulerToMatrix(0, 0, 0),
@@ -315,7 +315,7 @@ it('leaves alone what was given to the board long after a calibration that was l
 })
 
 it('leaves the former offsets to be saved when the board does not store them', async () => {
-  vi.spyOn(console, 'error').mockReturnValue()
+  expectErrors(/^Save failed: .* refused/)
   const all = await withBoard()
   const { board, calibration, offsets, wait } = all
   Object.assign(board.store.config, { deviceIdentifier: 'refusing', activeSensors: 0xff })

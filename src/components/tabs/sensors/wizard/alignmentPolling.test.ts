@@ -6,7 +6,6 @@ import { MspCode } from '@/msp/protocol/codes'
 import { pollSteadily } from './alignmentPolling'
 
 vi.useFakeTimers()
-for (const level of ['log', 'info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
 
 it('goes on when a silent board answers again, and ends when it is told to', async () => {
   const board = await connectMsp()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hasBuildOption, hasSensor, isBuildOptionReported } from './boardTests'
+import { hasBuildOption, hasSensor, isBuildOptionReported } from './boardParts'
 
 test('sensors are bits', () => {
   const detected = ['acc', 'baro', 'mag', 'gps', 'gyro', 'toString'].filter((name) =>

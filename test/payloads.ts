@@ -1,16 +1,16 @@
-/** What the tests of this folder share. */
+/** For the tests of messages: payloads as the board sends and gets them. */
 
 import { createPinia, setActivePinia } from 'pinia'
 import { expect, test } from 'vitest'
-import { BeeperSet, dshotBeaconNames } from '../board/beeperSet'
-import { MspCode } from '../protocol/codes'
-import type { MspCodeName } from '../protocol/codes'
-import { MspDataView } from '../protocol/dataView'
-import { FeatureSet } from '../board/featureSet'
-import { useFlightControllerStore } from '../board/flightController'
-import { crunch } from './mspHelper'
-import type { BoardState } from '../board/state'
-import { mspListEncoders, mspReplyDecoders } from '.'
+import { BeeperSet, dshotBeaconNames } from '@/msp/board/beeperSet'
+import { MspCode } from '@/msp/protocol/codes'
+import type { MspCodeName } from '@/msp/protocol/codes'
+import { MspDataView } from '@/msp/protocol/dataView'
+import { FeatureSet } from '@/msp/board/featureSet'
+import { useFlightControllerStore } from '@/msp/board/flightController'
+import { crunch } from '@/msp/messages/mspHelper'
+import type { BoardState } from '@/msp/board/state'
+import { mspListEncoders, mspReplyDecoders } from '@/msp/messages'
 
 type Part<T> = { [K in keyof T]?: T[K] extends object | null ? Part<T[K]> | T[K] : T[K] }
 

@@ -1,10 +1,8 @@
-/** What the protocol's tests share. */
-
 import { createPinia, setActivePinia } from 'pinia'
 import { vi } from 'vitest'
-import { encodeLines, encodeReply } from '../../../test/board/frames'
-import { process_data } from '../messages/dispatch'
-import { RequestQueue } from '../protocol/requestQueue'
+import { encodeLines, encodeReply } from './board/frames'
+import { process_data } from '@/msp/messages/dispatch'
+import { RequestQueue } from '@/msp/protocol/requestQueue'
 
 const latin1 = (bytes: Uint8Array) => Buffer.from(bytes).toString('latin1')
 
@@ -12,9 +10,6 @@ const latin1 = (bytes: Uint8Array) => Buffer.from(bytes).toString('latin1')
 export function connect() {
   setActivePinia(createPinia())
   vi.useFakeTimers()
-  for (const level of ['log', 'warn', 'error', 'debug'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {})
-  }
   const sent: string[] = []
   const link = {
     connected: true,

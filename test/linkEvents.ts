@@ -1,4 +1,4 @@
-import type { DeviceTransport } from '../deviceTransport'
+import type { DeviceTransport } from '@/connection/deviceTransport'
 
 /** Notes all that a link tells, in its order. */
 export function follow<T extends DeviceTransport>(link: T, events: unknown[]): T {

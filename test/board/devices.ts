@@ -2,7 +2,7 @@
 
 import { DeviceTransport } from '@/connection/deviceTransport'
 import type { Link } from '@/connection/link'
-import type { Board } from '../../../test/board/core'
+import type { Board } from './core'
 
 class TestDevices extends DeviceTransport {
   readonly logHead = '[TEST]'

@@ -1,24 +1,22 @@
-// @vitest-environment jsdom
 import UApp from '@nuxt/ui/components/App.vue'
 import ui from '@nuxt/ui/vue-plugin'
 import { expect, it, vi } from 'vitest'
 import { createApp, h, ref } from 'vue'
-import { connectMsp } from '../../test/board/connectMsp'
+import { connectMsp } from './board/connectMsp'
+import { expectErrors } from './console'
 import { BeeperSet, dshotBeaconNames } from '@/msp/board/beeperSet'
 import { BUILD_OPTION_CODES } from '@/msp/board/buildOptions'
 import type { BuildOption } from '@/msp/board/buildOptions'
 import { FeatureSet } from '@/msp/board/featureSet'
 import { MspCode } from '@/msp/protocol/codes'
+import { buildConfigurationSearchEntries } from '@/options/searchEntries'
+import { settingsSearchIndex } from '@/options/settingsSearchIndex'
 import { setExpertMode } from '@/shell/expertMode'
 import { i18n } from '@/shell/i18n'
 import { storeRoot } from '@/shell/storeRoot'
 import { tabComponents } from '@/shell/tabs/components'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import type { MountedTab } from '@/shell/tabs/view'
-import { buildConfigurationSearchEntries } from './searchEntries'
-import { settingsSearchIndex } from './settingsSearchIndex'
-
-/** Each tab is opened, and whatever it shows is compared with what the search knows. */
 
 // A list that can be set from here, which those of the kit cannot.
 vi.mock(import('@/shell/ui/SelectField.vue'), () => {
@@ -50,7 +48,6 @@ vi.mock(import('@/components/tabs/firmware_flasher/flasherState'), async (load) 
   }
 })
 
-vi.spyOn(console, 'error').mockReturnValue()
 class Sizes {
   observe() {}
   unobserve() {}
@@ -89,7 +86,7 @@ async function open(name: string) {
     .use(storeRoot)
     .use(ui)
     .mount(document.body.appendChild(document.createElement('div')))
-  await vi.waitFor(() => expect(rows()).not.toEqual([]))
+  await vi.waitFor(() => expect(rows()).not.toEqual([]), { timeout: 10_000 })
   // Two settings stand in a dialog.
   all('button')
     .find((button) => button.textContent?.includes('powerCalibrationManagerButton'))
@@ -123,34 +120,42 @@ async function findRows(found: Set<string>, tried = new Set<string>()) {
   }
 }
 
-it.each([...new Set(settingsSearchIndex.map(({ tab }) => tab))])(
-  'the search knows each setting of the %s tab, and none that is not there',
-  async (name) => {
-    await i18n.init()
-    setExpertMode(true)
-    useNavigationStore().expertMode = true
-    const entries = [...settingsSearchIndex]
-    const found = new Set<string>()
+/**
+ * Opens tabs, and compares whatever they show with what the search knows. That takes long: several files
+ * share the tabs, so that they run beside each other.
+ */
+export function compareWithSearch(isMeant: (tab: string) => boolean) {
+  const tabs = new Set(settingsSearchIndex.map(({ tab }) => tab))
+  it.each([...tabs].filter(isMeant))(
+    'the search knows each setting of the %s tab, and none that is not there',
+    async (name) => {
+      if (name === 'osd') expectErrors(/^Failed to load font preset/)
+      await i18n.init()
+      setExpertMode(true)
+      useNavigationStore().expertMode = true
+      const entries = [...settingsSearchIndex]
+      const found = new Set<string>()
 
-    for (const api of ['1.44', '1.49']) {
-      const { features, beepers } = await connect(api)
-      entries.push(
-        ...buildConfigurationSearchEntries({
-          features: features.features?.features,
-          dshotConditions: beepers.dshotBeaconConditions?.items,
-          beepers: beepers.beepers?.items,
-        }),
-      )
-      const { app, selectSubtab } = await open(name)
-      const parts = settingsSearchIndex.filter(({ tab }) => tab === name)
-      for (const part of new Set(parts.map(({ subtab }) => subtab))) {
-        if (part) selectSubtab?.(part)
-        await pause(50)
-        await findRows(found)
+      for (const api of ['1.44', '1.49']) {
+        const { features, beepers } = await connect(api)
+        entries.push(
+          ...buildConfigurationSearchEntries({
+            features: features.features?.features,
+            dshotConditions: beepers.dshotBeaconConditions?.items,
+            beepers: beepers.beepers?.items,
+          }),
+        )
+        const { app, selectSubtab } = await open(name)
+        const parts = settingsSearchIndex.filter(({ tab }) => tab === name)
+        for (const part of new Set(parts.map(({ subtab }) => subtab))) {
+          if (part) selectSubtab?.(part)
+          await pause(50)
+          await findRows(found)
+        }
+        app.unmount()
       }
-      app.unmount()
-    }
-    const known = entries.filter(({ tab }) => tab === name).map(({ searchId }) => searchId)
-    expect([...found].sort()).toEqual([...new Set(known)].sort())
-  },
-)
+      const known = entries.filter(({ tab }) => tab === name).map(({ searchId }) => searchId)
+      expect([...found].sort()).toEqual([...new Set(known)].sort())
+    },
+  )
+}

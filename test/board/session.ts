@@ -4,8 +4,8 @@
  */
 
 import { vi } from 'vitest'
-import { createBoard } from '../../../test/board/core'
-import type { Board, Options } from '../../../test/board/core'
+import { createBoard } from './core'
+import type { Board, Options } from './core'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { registerTabAdapter, tabViewState } from '@/shell/tabs/view'
 
@@ -49,10 +49,9 @@ vi.stubGlobal('WebSocket', BoardSocket)
 export const cutLink = () => sockets.forEach((socket) => socket.close())
 
 const { DeviceHandler } = await import('@/connection/deviceHandler')
-const { connectDisconnect, initializeSerialBackend } = await import('./serialBackend')
+const { connectDisconnect, initializeSerialBackend } = await import('@/msp/session/serialBackend')
 
 vi.useFakeTimers()
-for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
 initializeSerialBackend()
 
 /** Lets time pass; new tabs are mounted as soon as they show. */

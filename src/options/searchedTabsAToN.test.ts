@@ -1,0 +1,4 @@
+// @vitest-environment jsdom
+import { compareWithSearch } from '../../test/searchedTabs'
+
+compareWithSearch((tab) => tab < 'o')
