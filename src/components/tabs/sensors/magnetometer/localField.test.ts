@@ -38,17 +38,17 @@ async function open(kept: number, there: number, isKnown = true) {
 }
 
 it.each([
-  { kept: 0, there: 3.44, saved: 3.4, notice: 'set to 3.4', drift: '' },
-  { kept: 0, there: 0.04, saved: 0, notice: '', drift: '' },
-  { kept: 3.4, there: 4.3, saved: 3.4, notice: '', drift: '' },
-  { kept: 3.4, there: 4.5, saved: 3.4, notice: '', drift: '3.4 or 4.5' },
+  { kept: 0, there: 3.44, saved: 3.4, notice: 'set to 3.4', drift: undefined },
+  { kept: 0, there: 0.04, saved: 0, notice: undefined, drift: undefined },
+  { kept: 3.4, there: 4.3, saved: 3.4, notice: undefined, drift: undefined },
+  { kept: 3.4, there: 4.5, saved: 3.4, notice: undefined, drift: '3.4 or 4.5' },
 ])('with $kept on the board and $there outside', async ({ kept, there, saved, ...texts }) => {
   const { saved: shown, local } = await open(kept, there)
   expect(local).toMatchObject({ ...texts, inclination: 62.2 })
   expect(shown.value).toBe(saved)
   await local.detect()
   expect(shown.value).toBeCloseTo(there, 0)
-  expect(local.drift).toBe('')
+  expect(local.drift).toBeUndefined()
 })
 
 it('asks the pilot when nobody knows the place, and again when he mistypes it', async () => {

@@ -38,8 +38,9 @@ interface PositionQuestion {
 export function useLocalField(declination: Ref<number>, isKept: boolean) {
   const place = shallowRef<Place | null>(null)
   const isDetecting = ref(false)
-  const notice = ref('')
-  const drift = ref('')
+  /** A declination that was filled in, and one that differs from the board's. */
+  const filledIn = ref<number>()
+  const differing = ref<{ saved: number; detected: number }>()
   const question = shallowRef<PositionQuestion>()
 
   let isOver = false
@@ -82,15 +83,15 @@ export function useLocalField(declination: Ref<number>, isKept: boolean) {
     const saved = declination.value
     if (saved === 0 && detected !== 0) {
       declination.value = detected
-      notice.value = t('sensorConfigDeclinationAutoSet', { value: detected })
+      filledIn.value = detected
     } else if (saved !== 0 && Math.abs(saved - detected) > 1) {
-      drift.value = t('sensorConfigDeclinationDrift', { saved, detected })
+      differing.value = { saved, detected }
     }
   }
 
   function takeDeclination({ field }: Place) {
     declination.value = toTenths(field.declination)
-    drift.value = ''
+    differing.value = undefined
     writeAppLog(
       i18n.getMessage('configurationMagDeclinationSet', { declination: declination.value }),
     )
@@ -133,15 +134,17 @@ export function useLocalField(declination: Ref<number>, isKept: boolean) {
     field: computed(() => place.value?.field),
     inclination: computed(() => place.value && toTenths(place.value.field.inclination)),
     isDetecting,
-    notice,
-    drift,
+    notice: computed(
+      () => filledIn.value && t('sensorConfigDeclinationAutoSet', { value: filledIn.value }),
+    ),
+    drift: computed(() => differing.value && t('sensorConfigDeclinationDrift', differing.value)),
     question,
     findReference,
     askForPosition,
     detect,
     answer,
     dropQuestion: () => (question.value = undefined),
-    dismiss: () => (notice.value = drift.value = ''),
+    dismiss: () => (filledIn.value = differing.value = undefined),
   })
 }
 export type LocalField = ReturnType<typeof useLocalField>
