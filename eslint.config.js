@@ -2,38 +2,42 @@ import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
 
 /**
- * The rooms of `src`, lowest first. Code may use its own room and those below it; types may come
- * from anywhere. See ARCHITECTURE.md.
+ * The rooms of `src`, in the order of ARCHITECTURE.md. Code may use its own room and those before it;
+ * types may come from anywhere.
  */
-const rooms = ['shell', 'account', 'connection', 'msp', 'options', 'window']
-const upperRooms = ['components', 'logviewer', 'flasher', 'autotune']
+const rooms = [
+  'shell',
+  'account',
+  'connection',
+  'msp',
+  'components/craft',
+  'flasher',
+  'logviewer',
+  'logviewer/player',
+  'logviewer/flight3d',
+  'logviewer/video',
+  'logviewer/viewer',
+  'autotune',
+  'options',
+  'window',
+  'components/tabs',
+]
 
-/** What is not for the code of a folder, as `src` has it. A "!" lets a part of that through. */
-const closedTo = {
-  ...Object.fromEntries(rooms.map((room, i) => [room, [...rooms.slice(i + 1), ...upperRooms]])),
-  // It opens the large dialogs of some tabs.
-  window: upperRooms.slice(1),
-  'components/craft': ['options', 'window', 'components/tabs', ...upperRooms.slice(1)],
-  'components/tabs': ['logviewer', '!logviewer/fields'],
-  logviewer: ['options', 'window', 'components', '!components/craft', 'flasher', 'autotune'],
-  flasher: ['options', 'window', 'components', 'logviewer', 'autotune'],
-  autotune: ['options', 'window', 'components', 'flasher'],
-}
-
-/** @type {import('eslint').Linter.Config[]} */
-const noUpwardImports = Object.entries(closedTo).map(([folder, closed]) => ({
-  files: [`src/${folder}/**`],
+/**
+ * Where a room lies within another one, ESLint goes by the later entry, which is its own.
+ * @type {import('eslint').Linter.Config[]}
+ */
+const roomOrder = rooms.slice(0, -1).map((room, i) => ({
+  files: [`src/${room}/**`],
   rules: {
     '@typescript-eslint/no-restricted-imports': [
       'error',
       {
         patterns: [
           {
-            group: closed.map((room) =>
-              room.startsWith('!') ? `!@/${room.slice(1)}` : `@/${room}/*`,
-            ),
+            group: rooms.slice(i + 1).map((later) => `@/${later}/*`),
             allowTypeImports: true,
-            message: 'This room lies above; see ARCHITECTURE.md.',
+            message: 'This room comes later in ARCHITECTURE.md.',
           },
         ],
       },
@@ -89,5 +93,5 @@ export default ts.config(
       ].map((rule) => [`vue/${rule}`, 'off']),
     ),
   },
-  ...noUpwardImports,
+  ...roomOrder,
 )

@@ -6,7 +6,7 @@ import { useFlightControllerStore } from '@/msp/board/flightController'
 import { confirmDevice } from '@/msp/session/otherWindows'
 import { addresses } from '@/shell/addresses'
 import { useConnectionStore } from '@/shell/connection'
-import { i18n, t } from '@/shell/i18n'
+import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
 import { isOnlineAndUnmetered, removeConfig, setConfig } from '@/shell/settings'
@@ -75,8 +75,7 @@ function forgetRelease(state: FlasherState) {
   // A build that is on its way goes on.
   if (state.cloudBuild.isAwaited) return
   state.cloudBuild = createCloudBuild()
-  if (!state.firmware)
-    state.message = { text: t('firmwareFlasherLoadFirmwareFile'), type: 'NEUTRAL' }
+  if (!state.firmware) state.message = null
 }
 
 /** Offers the releases of the chosen board, and chooses the newest. */

@@ -129,7 +129,7 @@ it.each<{ what: string; answer: (time: number) => Answer; seconds: number; ends:
   expect([stage(), state.cloudBuild.cloudBuildProgress]).toEqual([ends, isBuilt ? 100 : 0])
   expect(buildApi.loadTargetFirmware).toHaveBeenCalledTimes(Number(isBuilt))
   expect(state.firmware?.target?.commitHash).toBe(isBuilt ? '9f3c1ab' : undefined)
-  expect(state.message.type).toBe(isBuilt ? 'NEUTRAL' : 'INVALID')
+  expect(state.message?.type).toBe(isBuilt ? 'NEUTRAL' : 'INVALID')
 
   // Whatever it was, it can be tried again.
   script(() => success)
@@ -156,7 +156,7 @@ it.each([
   const seconds = await load(() => state.cloudBuild.handleCancelBuild?.())
   expect([seconds <= 5, stage()]).toEqual([true, ends])
   expect(state.cloudBuild.handleCancelBuild).toBeNull()
-  expect(state.message.type).toBe('NEUTRAL')
+  expect(state.message?.type).toBe('NEUTRAL')
 })
 
 it('ends with the tab', async () => {
@@ -186,7 +186,7 @@ it.each([
   await vi.advanceTimersByTimeAsync(60_000)
   await loading
   expect([state.firmware?.name, state.config]).toEqual([end.firmware, end.config])
-  expect(state.message.text).toContain('Loaded')
+  expect(state.message?.text).toContain('Loaded')
 })
 
 it('has the defaults of its board, whatever was chosen when it ended', async () => {
@@ -202,7 +202,7 @@ it('has the defaults of its board, whatever was chosen when it ended', async () 
   await vi.advanceTimersByTimeAsync(20_000)
   await choosing
   expect([state.firmware?.name, state.config]).toEqual(['wren.hex', 'set a = 2'])
-  expect(state.message.text).toBe('firmwareFlasherConfigCorrupted')
+  expect(state.message?.text).toBe('firmwareFlasherConfigCorrupted')
 })
 
 it('is loaded all the same while a board leaves DFU mode', async () => {
@@ -223,7 +223,7 @@ it('is loaded all the same while a board leaves DFU mode', async () => {
   await vi.advanceTimersByTimeAsync(20_000)
   await leaving
   expect(state.firmware?.name).toBe('wren.hex')
-  expect(state.message.text).toBe('firmwareFlasherFirmwareOnlineLoaded')
+  expect(state.message?.text).toBe('firmwareFlasherFirmwareOnlineLoaded')
 })
 
 it('builds nothing from options that it does not know', async () => {

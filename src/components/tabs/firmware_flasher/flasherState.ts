@@ -6,7 +6,6 @@ import type { DeviceDescription } from '@/connection/deviceHandler'
 import type { Backup } from '@/flasher/backup'
 import type { Firmware } from '@/flasher/firmwareFile'
 import type { FlashMessageType, FlashOutcome } from '@/flasher/flashReport'
-import { t } from '@/shell/i18n'
 import { getConfig } from '@/shell/settings'
 import { createBoardSelection } from './boardSelection'
 import type { BoardSelection } from './boardSelection'
@@ -60,8 +59,8 @@ export interface FlasherState {
   isLoading: boolean
   /** How the last flash has ended. */
   lastOutcome: FlashOutcome | null
-  /** What is loaded, or why nothing is. */
-  message: FlashMessage
+  /** What is loaded, or why nothing is. Until something has been, the pilot is told how to. */
+  message: FlashMessage | null
   /** What the run under way says. */
   runMessage: FlashMessage
   /** In percent. */
@@ -99,7 +98,7 @@ export function createFlasherState(): FlasherState {
     isRunning: false,
     isLoading: false,
     lastOutcome: null,
-    message: { text: t('firmwareFlasherLoadFirmwareFile'), type: 'NEUTRAL' },
+    message: null,
     runMessage: { text: '', type: 'NEUTRAL' },
     flashProgressValue: 0,
     lastFlashResult: null,

@@ -324,5 +324,5 @@ export function onDeviceRemoved(state: FlasherState, path: string): void {
   const isExpected = useConnectionStore().flashingInProgress
   if (!path.startsWith('usb') || isExpected || isNeeded) return
   clearBufferedFirmware(state)
-  state.message = { text: t('firmwareFlasherLoadFirmwareFile'), type: 'NEUTRAL' }
+  state.message = null
 }

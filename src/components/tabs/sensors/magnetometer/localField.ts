@@ -39,7 +39,9 @@ export function useLocalField(declination: Ref<number>, isKept: boolean) {
   const place = shallowRef<CraftLocation | null>(null)
   const isDetecting = ref(false)
   /** What the pilot must know of the declination: it was filled in, or differs from the one here. */
-  const notice = shallowRef<{ is: 'filled' | 'drift'; text: string }>()
+  const found = shallowRef<
+    { is: 'filled'; value: number } | { is: 'drift'; saved: number; detected: number }
+  >()
   const question = shallowRef<PositionQuestion>()
 
   let isOver = false
@@ -82,16 +84,15 @@ export function useLocalField(declination: Ref<number>, isKept: boolean) {
     const saved = declination.value
     if (saved === 0 && detected !== 0) {
       declination.value = detected
-      const text = t('sensorConfigDeclinationAutoSet', { value: detected })
-      notice.value = { is: 'filled', text }
+      found.value = { is: 'filled', value: detected }
     } else if (saved !== 0 && Math.abs(saved - detected) > 1) {
-      notice.value = { is: 'drift', text: t('sensorConfigDeclinationDrift', { saved, detected }) }
+      found.value = { is: 'drift', saved, detected }
     }
   }
 
   function takeDeclination({ field }: CraftLocation) {
     declination.value = toTenths(field.declination)
-    notice.value = undefined
+    found.value = undefined
     writeAppLog(
       i18n.getMessage('configurationMagDeclinationSet', { declination: declination.value }),
     )
@@ -134,14 +135,18 @@ export function useLocalField(declination: Ref<number>, isKept: boolean) {
     field: computed(() => place.value?.field),
     inclination: computed(() => place.value && toTenths(place.value.field.inclination)),
     isDetecting,
-    notice,
+    notice: computed(() => {
+      if (found.value?.is === 'filled')
+        return { is: 'filled', text: t('sensorConfigDeclinationAutoSet', found.value) }
+      return found.value && { is: 'drift', text: t('sensorConfigDeclinationDrift', found.value) }
+    }),
     question,
     findReference,
     askForPosition,
     detect,
     answer,
     dropQuestion: () => (question.value = undefined),
-    dismiss: () => (notice.value = undefined),
+    dismiss: () => (found.value = undefined),
   })
 }
 export type LocalField = ReturnType<typeof useLocalField>
