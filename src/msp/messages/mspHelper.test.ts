@@ -69,6 +69,9 @@ test('arming is switched once, and the pilot is told when it is done', async () 
     'MSP_SET_ARMING_DISABLED 0 0',
   ])
   expect(log()).toEqual(['off', 'on', 'may run away', 'on', 'held'])
+  // News of a motor test would lie over the switch that ends it.
+  const news = useLogStore().entries.filter(({ quiet }) => !quiet)
+  expect(news.map(({ message }) => message)).toEqual(['on', 'held'])
 })
 
 test('an arming request that is refused is made again', async () => {

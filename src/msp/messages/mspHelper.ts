@@ -154,7 +154,9 @@ export function createMspHelper(
     const news: TextKeyWith[] = armingDisabled
       ? ['armingDisabled']
       : ['armingEnabled', runawayPrevention]
-    for (const text of news) writeAppLog(i18n.getMessage(text), { quiet: armingDisabled })
+    // The motor test says so itself, and news would lie over the switch that ends it.
+    const quiet = armingDisabled || runawayTakeoffPreventionDisabled
+    for (const text of news) writeAppLog(i18n.getMessage(text), { quiet })
   }
   const disableArming = () =>
     applyArmingState({ armingDisabled: true, runawayTakeoffPreventionDisabled: false })
