@@ -227,12 +227,13 @@ const lifecycle = {
   markIntentionalDisconnect() {
     const { link } = useConnectionStore()
     link.isLeft = true
-    if (awaited()) this.boardLeft()
+    const window = awaited()
+    if (window) this.boardLeft(window.device)
     else forgetAway()
   },
   /** It restarts, and will appear again. */
-  boardLeft() {
-    setAwayFor('left', 10_000, useConnectionStore().link.device)
+  boardLeft(device?: DeviceDescription) {
+    setAwayFor('left', 10_000, device)
   },
   /** The other windows see it appear, too, and find out in this time that it is not theirs. */
   leftBoardAppeared() {

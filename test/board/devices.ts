@@ -1,10 +1,11 @@
 /** Devices with boards behind them, in the place of the browser's own. */
 
-import { DeviceTransport } from '@/connection/deviceTransport'
+import { BluetoothTransport } from '@/connection/bluetoothTransport'
 import type { Link } from '@/connection/link'
 import type { Board } from './core'
 
-class TestDevices extends DeviceTransport {
+/** USB ports never need what a module does more: stay open while their board restarts. */
+class TestDevices extends BluetoothTransport {
   readonly logHead = '[TEST]'
   protected readonly staysListed: boolean = true
   private readonly boards = new Map<string, Board>()
@@ -31,7 +32,8 @@ class TestDevices extends DeviceTransport {
       close: () => isOpen() && this.lost(),
     })
     this.board = board
-    if (!this.staysListed) link.whenClosed(() => void setTimeout(() => this.pull(path), 20))
+    const leave = () => this.link || this.pull(path)
+    if (!this.staysListed) link.whenClosed(() => void setTimeout(leave, 20))
     return true
   }
   protected async write(bytes: Uint8Array): Promise<void> {

@@ -228,6 +228,28 @@ test('after "Disconnect" in the command line, another craft connects by itself a
   await expect(page.locator(setupTab)).toBeVisible()
 })
 
+test('a craft that was left in its command line stays alone, also beside a twin', async ({
+  page,
+  makeBoard,
+}) => {
+  const [board, twin] = await Promise.all([makeBoard({ newDevice: true }), makeBoard()])
+  twin.unplug()
+  await page.addInitScript(scriptedSerial, { url: board.url })
+  await page.addInitScript(scriptedSerial, { url: twin.url })
+  await startApp(page, { autoConnect: true })
+  await mainButton(page).click()
+  await page.getByRole('button', { name: 'CLI', exact: true }).click()
+  await expect(page.getByText('"exit" leaves it')).toBeVisible()
+  twin.plugIn()
+  await page.waitForTimeout(300)
+  await mainButton(page).click()
+  await expect.poll(() => board.plugged).toBe(false)
+  board.requests.length = 0
+  await expect.poll(() => board.plugged).toBe(true)
+  await page.waitForTimeout(1500)
+  expect([...board.requests, ...twin.requests]).toEqual([])
+})
+
 test.describe('a link that is lost within a save', () => {
   test.use({ expectedErrors: [/Save failed/] })
   test('is told of once', async ({ page, makeBoard }) => {

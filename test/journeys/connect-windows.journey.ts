@@ -149,6 +149,13 @@ test('of two windows with one board, the last one lets it arm', async ({ context
   await expect(second.locator(setupTab)).toBeVisible()
   const mayArm = () => board.requests.findLast(({ code }) => code === 99)?.payload[0] === 0
 
+  // A motor test lets it, too, and is no restart.
+  await first.getByRole('button', { name: 'Motors', exact: true }).click()
+  for (const isOn of [true, false]) {
+    await first.getByRole('switch', { name: 'enable the motor test' }).click()
+    await expect.poll(mayArm).toBe(isOn)
+    await second.waitForTimeout(800)
+  }
   await mainButton(first).click()
   await expect(first.locator('.tab-landing')).toBeVisible()
   await second.waitForTimeout(1000)
@@ -157,4 +164,30 @@ test('of two windows with one board, the last one lets it arm', async ({ context
   await mainButton(second).click()
   await expect(second.locator('.tab-landing')).toBeVisible()
   expect(mayArm()).toBe(true)
+})
+
+test('a window that has just lost its craft does not take the one that restarts for another', async ({
+  context,
+  makeBoard,
+}) => {
+  const [kite, owl] = await Promise.all([makeBoard(), makeBoard({ newDevice: true })])
+  owl.settings.read(160)[0] = 7
+  owl.settings.save()
+  owl.unplug()
+  await context.addInitScript(scriptedSerial, { url: owl.url })
+  const { first, second } = await openTwo(context, kite.url)
+  owl.plugIn()
+  await expect(mainButton(second)).toContainText('STM')
+  await mainButton(second).click()
+  await second.getByRole('button', { name: 'Connect anyway' }).click()
+  await owl.waitFor(1)
+  await second.getByRole('button', { name: 'Configuration', exact: true }).click()
+  await second.getByLabel('Craft name').fill('Owl 2')
+
+  kite.unplug()
+  await second.getByRole('button', { name: 'Save and Reboot' }).click()
+  await expect(second.getByRole('dialog')).toContainText('is ready')
+  await expect(second.locator(setupTab)).toBeVisible()
+  const links = (await logLines(first)).filter((line) => line.includes('successfully opened'))
+  expect(links).toHaveLength(1)
 })

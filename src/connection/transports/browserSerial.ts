@@ -28,7 +28,10 @@ export class BrowserSerial extends DeviceTransport {
       return
     }
     serial.addEventListener('connect', ({ target }) => {
-      this.addDevice(this.record(target as SerialPort))
+      const device = this.record(target as SerialPort)
+      // A load may have been faster, as after the computer has slept. It is news all the same.
+      this.devices = this.devices.filter(({ path }) => path !== device.path)
+      this.addDevice(device)
     })
     serial.addEventListener('disconnect', ({ target }) => {
       this.removeDevice(this.pathOf(target as SerialPort))

@@ -126,6 +126,9 @@ export function noteArming(isDisabled: boolean): void {
   if (isDisabled) config.armingDisableFlags |= 1 << toldNotToArm
 }
 
+/** Whether the last word of all windows was that it must not arm. */
+export const isArmingHeldBack = (): boolean => heldBack.get() === true
+
 /** Whether the board, by its last MSP_STATUS_EX, knows that it was told not to arm. */
 const isHeldBack = () =>
   bitCheck(useFlightControllerStore().config.armingDisableFlags, toldNotToArm)

@@ -18,6 +18,8 @@ vi.mock('@/connection/serial', () => ({
     return board.link
   },
 }))
+const followRestart = vi.hoisted(() => vi.fn())
+vi.mock('../session/reboot', () => ({ scheduleRebootReconnect: followRestart }))
 
 let board: ReturnType<typeof connect>
 beforeEach(() => {
@@ -79,4 +81,20 @@ it.each([
     ...(answer ? [''] : []),
   ])
   expect([areMotorsLocked(), unsavedSettings() !== undefined]).toEqual([isLocked, isLocked])
+})
+
+it.each([
+  ['save', [''], true],
+  ['defaults', undefined, true],
+  ['exit', ['###ERROR: exit: not now###'], false],
+  ['defaults nosave', [''], false],
+])('waits for a board that restarts: %s, %j', async (command, answer, isFollowed) => {
+  followRestart.mockClear()
+  void runTypedCommand(command).catch(() => {})
+  if (answer) board.answer(...answer)
+  await board.wait(5000)
+  expect([followRestart.mock.calls.length === 1, useConnectionStore().connectLock]).toEqual([
+    isFollowed,
+    false,
+  ])
 })

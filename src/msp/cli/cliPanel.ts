@@ -7,6 +7,7 @@ import { isAtLeast } from '@/shell/versions'
 import { useFlightControllerStore } from '../board/flightController'
 import { lockMotors, noteChange } from '../board/memory'
 import { API_VERSION_1_47 } from '../board/versions'
+import { scheduleRebootReconnect } from '../session/reboot'
 import { firstCliError, sendCliCommand } from './cliCommands'
 
 /** A small window for single commands, opened with Ctrl+I. */
@@ -41,14 +42,30 @@ function openOnShortcut(event: KeyboardEvent) {
 /** These change nothing, whatever follows them. */
 const onlyAsks = /^\s*(diff|dump|get|help|status|tasks|version)\b/i
 
+/** For these, the board restarts. */
+const restarts = /^\s*((save|exit|reboot)\b|defaults\s*$)/i
+
 /** Gives the lines of the answer. Whatever was not just asked may bear on the motors, as "feature 3D" does. */
 export async function runTypedCommand(command: string): Promise<string[]> {
+  const connection = useConnectionStore()
   const send = () => sendCliCommand(command, { timeoutMs: 5000 })
   if (onlyAsks.test(command)) return send()
   const notes = [noteChange(), lockMotors()]
-  const lines = await send()
-  if (firstCliError(lines) !== null) notes.forEach((takeBack) => takeBack())
-  return lines
+  let isRefused = false
+  const isRestart = restarts.test(command)
+  // The board may go before it has answered, and is not lost then.
+  if (isRestart) connection.connectLock = true
+  try {
+    const lines = await send()
+    isRefused = firstCliError(lines) !== null
+    if (isRefused) notes.forEach((takeBack) => takeBack())
+    return lines
+  } finally {
+    if (isRestart) {
+      connection.connectLock = false
+      if (!isRefused) scheduleRebootReconnect()
+    }
+  }
 }
 
 /** Called again, it changes nothing. */

@@ -1,6 +1,7 @@
 import { nextTick } from 'vue'
 import { isBlocked } from '@/connection/address'
 import { DeviceHandler } from '@/connection/deviceHandler'
+import type { DeviceDescription } from '@/connection/deviceHandler'
 import { pause } from '@/shell/pause'
 import { PortUsage } from '@/connection/portUsage'
 import { serial } from '@/connection/serial'
@@ -180,6 +181,12 @@ export function failConnection(text: TextKeyWith = 'connectionFailed'): void {
   else writeAppLog(i18n.getMessage(reason), { quiet: true })
 }
 
+/** By what it is known again after a restart. Whatever is beside it in the list now is another one. */
+export function describeBoard(): DeviceDescription | undefined {
+  const { device } = useConnectionStore().link
+  return device && { ...device, ...DeviceHandler.describeDevice(device.path) }
+}
+
 /**
  * Lets the board arm again, but not before its motors have heard that they are to stop. One that must
  * restart does so: nobody shall fly with half a save.
@@ -190,8 +197,10 @@ async function release() {
     const { deviceIdentifier } = useFlightControllerStore().config
     // The last one lets it arm.
     if (deviceIdentifier && (await isSharedBoard(deviceIdentifier))) return
+    // After a computer has slept, the next craft may be connected by now.
+    if (!lifecycle.intentionalDisconnect) return
     if (!mustRestart()) return await mspHelper.enableArming()
-    lifecycle.boardLeft()
+    lifecycle.boardLeft(describeBoard())
     await mspHelper.command(MspCode.MSP_REBOOT)
   } catch (error) {
     if (!isMspCancelledError(error)) console.error('Arming could not be enabled:', error)
@@ -210,7 +219,7 @@ async function endLink() {
   unmountTabView()
   await nextTick()
   // It restarts as it leaves its command line.
-  if (isDeaf) lifecycle.boardLeft()
+  if (isDeaf) lifecycle.boardLeft(describeBoard())
   else await Promise.race([release(), pause(1000)])
   // It may have closed meanwhile, and another one be open.
   if (connection.link === link && connection.isLinked) await closeLink()

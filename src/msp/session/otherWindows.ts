@@ -118,18 +118,21 @@ export const isSharedBoard = async (number: string): Promise<boolean> =>
   (await claimsOfOthers(atWork)).some((each) => each.endsWith(` ${number}`))
 
 /**
- * Connects to the selected device, which has appeared at that time, unless another window wants it, or one
- * has had it since. Only one window decides at a time.
+ * Connects to the selected device, which has appeared at that time, unless another window waits for a
+ * board. One that is not known to be ours may also be in use there, or have been since. Only one window
+ * decides at a time.
  */
-export async function connectIfFree(appearedAt: number, connect: () => void): Promise<void> {
+export async function connectIfFree(
+  appearedAt: number,
+  connect: () => void,
+  { isOurs = false } = {},
+): Promise<void> {
   const decide = async () => {
-    const claims = [
-      ...(await claimsOfOthers(onItsWay)),
-      ...(await claimsOn(DeviceHandler.selectedPath)),
-    ]
+    const claims = await claimsOfOthers(onItsWay)
+    if (!isOurs) claims.push(...(await claimsOn(DeviceHandler.selectedPath)))
     const { boardTakenAt } = getConfig('boardTakenAt', 0)
     // A clock may have been set back since.
-    const isTaken = appearedAt <= boardTakenAt && boardTakenAt <= Date.now()
+    const isTaken = !isOurs && appearedAt <= boardTakenAt && boardTakenAt <= Date.now()
     if (claims.length === 0 && !isTaken) connect()
   }
   await (locks()?.request('dravolinex-connect', decide).catch(decide) ?? decide())

@@ -10,7 +10,7 @@ import { useNavigationStore } from '@/shell/tabs/navigation'
 import { saveViaCli } from '../cli/cliCommands'
 import type { SaveResult } from '../cli/cliCommands'
 import { mspHelper } from '../messages/sharedMspHelper'
-import { closeLink, connect, disconnect, forgetLink, logHead } from './boardLink'
+import { closeLink, connect, describeBoard, disconnect, forgetLink, logHead } from './boardLink'
 import { MspCode } from '../protocol/codes'
 import { MSP } from '../protocol/MSP'
 
@@ -89,10 +89,7 @@ function endWait(result: RebootOutcome) {
 async function waitForBoard({ isOrdered = false, delay = 1500 } = {}) {
   const connection = useConnectionStore()
   const { link } = connection
-  // What is beside it in the list now is another one.
-  const now = link.device && DeviceHandler.describeDevice(link.device.path)
-  const device = link.device && { ...link.device, ...now }
-  lifecycle.requestReboot(isSlow() ? 20_000 : 10_000, device, { isOrdered })
+  lifecycle.requestReboot(isSlow() ? 20_000 : 10_000, describeBoard(), { isOrdered })
   const wait = connection.away
   const goesOn = () => connection.away === wait && lifecycle.isRebootWindowOpen
   // What stops a motor now may spin it under the settings that hold after the restart.

@@ -29,6 +29,7 @@ const reboot = await import('./reboot')
 const { tabsOfBoard } = await import('./boardReady')
 const { MSP } = await import('../protocol/MSP')
 const { useCliBatch } = await import('../cli/cliBatch')
+const { runTypedCommand } = await import('../cli/cliPanel')
 const { MspCode } = await import('../protocol/codes')
 const { process_data } = await import('../messages/dispatch')
 const { mspHelper } = await import('../messages/sharedMspHelper')
@@ -577,7 +578,15 @@ it('connects where the browser lets no page store anything, and so refuses its l
 
 it.each([
   ['the pilot', () => reboot.reinitializeConnection()],
-  ['a save', () => reboot.saveAndRebootViaCli()],
+  [
+    'a save',
+    async () => {
+      connection.connectLock = true
+      await reboot.saveAndRebootViaCli()
+      connection.connectLock = false
+    },
+  ],
+  ['a typed command', () => runTypedCommand('exit').catch(() => {})],
 ])('tells of no fault when %s restarts the board', async (_, restart) => {
   for (const autoConnect of [true, false]) {
     for (const options of [
@@ -588,8 +597,7 @@ it.each([
       DeviceHandler.devicePicker.autoConnect = autoConnect
       await connect(options)
       await wait(600)
-      connection.connectLock = true
-      void Promise.resolve(restart()).finally(() => (connection.connectLock = false))
+      void restart()
       await wait(16_000)
       const what = [autoConnect, options]
       expect([what, connection.connectionValid, failures()]).toEqual([what, autoConnect, []])

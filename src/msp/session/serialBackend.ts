@@ -77,9 +77,11 @@ async function connectNewDevice(appearedAt = Date.now()) {
   if (isBusy || cliOnlyMode || lifecycle.isRebootWindowOpen || !devicePicker.autoConnect) return
   // Every open window sees it appear. The pilot means the one that he looks at, now or next.
   if (document.hidden) unseen = { path: selectedPath, appearedAt }
-  // It has come back to the window that had it.
-  else if (isBack && away.is === 'missed') connect({ automatic: true })
-  else await connectIfFree(appearedAt, () => connect({ automatic: true }))
+  else {
+    // It has come back to the window that had it. Two of one make look alike.
+    const isOurs = isBack && away.is === 'missed'
+    await connectIfFree(appearedAt, () => connect({ automatic: true }), { isOurs })
+  }
 }
 
 /** The pilot looks at this window again. Another board may be selected by now. */

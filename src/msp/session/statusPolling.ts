@@ -4,8 +4,9 @@ import { hasSensor } from '../board/boardParts'
 import { MspCode, mspCodeName } from '../protocol/codes'
 import { isMspCancelledError } from '../protocol/errors'
 import { useFlightControllerStore } from '../board/flightController'
-import { hasForgotten } from '../board/memory'
+import { hasForgotten, isArmingHeldBack } from '../board/memory'
 import { MSP } from '../protocol/MSP'
+import { isSharedBoard } from './otherWindows'
 import { followRestart, quietTabs } from './reboot'
 
 /** What the status bar shows of the board, asked four times a second. */
@@ -34,7 +35,14 @@ export async function update_sensor_status(): Promise<void> {
   }
 }
 
+/** Another window may let the board arm, for a motor test. */
+const isAllowedElsewhere = async () =>
+  !isArmingHeldBack() && (await isSharedBoard(useFlightControllerStore().config.deviceIdentifier))
+
 async function pollOnce() {
+  await update_sensor_status()
+  if (!hasForgotten() || (await isAllowedElsewhere())) return
+  // That test may have ended since the board has answered.
   await update_sensor_status()
   const { link, connectLock } = useConnectionStore()
   const isFollowed = hasEnded(link) || getConnectionLifecycle().isRebootWindowOpen || connectLock

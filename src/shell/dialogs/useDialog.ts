@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { t } from '../i18n'
 import { useDialogStore } from './store'
 import type { DialogProps, DialogType } from './store'
@@ -79,17 +80,23 @@ export function useDialog() {
         { confirm: closeThen(onConfirm), cancel: closeThen(onCancel) },
       ),
 
-    /** Gives the answer; never, if another dialog takes the place of the question. */
+    /** Gives the answer; no, if another dialog takes the place of the question. */
     showYesNo: (title: string, text: string, options?: Options<'YesNoDialog'>) =>
-      new Promise<boolean>((answer) =>
+      new Promise<boolean>((answer) => {
         openYesNo(
           title,
           text,
           () => answer(true),
           () => answer(false),
           options,
-        ),
-      ),
+        )
+        // An answer closes it, too, and has been given by the time that this runs.
+        watch(
+          () => dialogs.activeDialog,
+          () => answer(false),
+          { once: true },
+        )
+      }),
 
     showInfo: (title: string, text: string, options?: Options<'InformationDialog'>) =>
       new Promise<void>((confirmed) => openInfo(title, text, confirmed, options)),

@@ -24,7 +24,7 @@ const needsBoard = (mode: TabMode) => mode === 'connected' || mode === 'cli'
 /** Whether the state of the link lets a tab open; the pilot is told why not. */
 export function canSwitchTab(needsConnection: boolean): boolean {
   const connection = useConnectionStore()
-  if (needsConnection && !connection.connectionValid) {
+  if (needsConnection && (!connection.connectionValid || connection.link.isLeft)) {
     writeAppLog(i18n.getMessage('tabSwitchConnectionRequired'), { failure: true })
     return false
   }

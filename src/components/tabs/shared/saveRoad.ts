@@ -134,7 +134,7 @@ export function useSaveRunner() {
     task: () => Promise<unknown>,
     { confirm, onError, saves = 'all' }: SaveOptions = {},
   ): Promise<boolean> {
-    // Nothing is held while the pilot is asked: if another dialog comes up, he never answers.
+    // Nothing is held while the pilot is asked: he may take his time.
     if (confirm && !(await confirm())) return false
     if (isSaving.value) return false
     const { activeTab } = useNavigationStore()
