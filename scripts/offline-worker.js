@@ -5,17 +5,15 @@
  *
  * What TypeScript does not know, since its globals are those of a page.
  * @typedef {Event & { waitUntil(work: Promise<unknown>): void }} Step
- * @typedef {Step & { request: Request, respondWith(answer: Promise<Response>): void }} Question
- * @typedef {Step & { source: Page, ports: MessagePort[] }} Message
- * @typedef {{ id: string, url: string }} Page
+ * @typedef {Request & { isReloadNavigation?: boolean }} Wish
+ * @typedef {Step & { request: Wish, respondWith(answer: Promise<Response>): void }} Question
  * @typedef {object} Worker
- * @property {{ scope: string, installing: unknown, waiting: unknown }} registration
- * @property {{ matchAll(options: object): Promise<Page[]>, claim(): Promise<void> }} clients
+ * @property {{ scope: string }} registration
+ * @property {{ matchAll(options: object): Promise<{ url: string }[]>, claim(): Promise<void> }} clients
  * @property {() => Promise<void>} skipWaiting
  * @property {(event: Step) => void} oninstall
  * @property {(event: Step) => void} onactivate
  * @property {(event: Question) => void} onfetch
- * @property {(event: Message) => void} onmessage
  */
 
 /**
@@ -23,7 +21,8 @@
  *
  * It replaces the worker before it as soon as it has kept its whole version. That changes nothing for
  * the pages that are open, nor for those that open beside them: it goes on with the version that they
- * have, whose files stay, until a page starts alone.
+ * have, whose files stay, until a page starts alone. Nothing in that page has to work for it: a version
+ * that no longer starts, as one of its files was lost, must not be there for good.
  *
  * Other copies of the application and other pages may be on the same host. So it knows its own pages,
  * files and cache by their full addresses, and leaves the rest alone.
@@ -44,7 +43,10 @@ export function offlineWorker(newest) {
   let started
   const getStarted = () => (started ??= readNote().then((build) => build ?? newest))
   /** @returns {Promise<Build | undefined>} */
-  const readNote = async () => (await (await cache).match(note))?.json()
+  const readNote = async () => {
+    const answer = await (await cache).match(note)
+    return answer?.json().catch(() => undefined)
+  }
   async function startNewest() {
     await (await cache).put(note, new Response(JSON.stringify(newest)))
     started = Promise.resolve(newest)
@@ -76,21 +78,25 @@ export function offlineWorker(newest) {
     for (const name of Object.keys(newest.pages)) await keepPage(newest, name)
     const kept = (await (await cache).keys()).map(({ url }) => url)
     for (const name of Object.keys(newest.files)) {
-      const isUsed = !isOptional(name) || kept.some((key) => key.startsWith(`${base}${name}?`))
+      if (kept.includes(keyOf(newest, name))) continue
+      if (isOptional(name) && !(await caches.match(base + name, { ignoreSearch: true }))) continue
       // One after the other: the page that is open has its own files to load.
-      if (isUsed && !kept.includes(keyOf(newest, name))) await keepFile(newest, name)
+      await keepFile(newest, name)
     }
     if (!(await readNote())) await startNewest()
     await worker.skipWaiting()
   }
 
+  /** Only now: what a download has kept that was cut short was there for its next try. */
   async function forgetOthers() {
-    const names = Object.keys({ ...newest.files, ...newest.pages })
-    const own = new Set([note, ...names.map((name) => keyOf(newest, name))])
+    const build = await getStarted()
+    const keysOf = (/** @type {Build} */ build) =>
+      Object.keys({ ...build.files, ...build.pages }).map((name) => keyOf(build, name))
+    const own = new Set([note, ...keysOf(build), ...keysOf(newest)])
     const kept = await (await cache).keys()
     await Promise.all(kept.map(async ({ url }) => own.has(url) || (await cache).delete(url)))
-    // Of a former worker, which kept whatever a server answered.
-    await caches.delete(`workbox-precache-v2-${base}`)
+    // Of a former worker, which kept whatever a server answered. Its pages may still be open at first.
+    if (build.version !== newest.version) await caches.delete(`workbox-precache-v2-${base}`)
   }
 
   const nameOf = (/** @type {string} */ url) => {
@@ -103,8 +109,16 @@ export function offlineWorker(newest) {
     return name !== undefined && name in newest.pages ? name : undefined
   }
 
-  const keptPage = async (/** @type {string} */ name) =>
-    (await cache).match(keyOf(await getStarted(), name))
+  /** The version for a page that starts. */
+  async function choose(/** @type {Wish} */ { isReloadNavigation }) {
+    const build = await getStarted()
+    if (build.version === newest.version) return build
+    const open = await worker.clients.matchAll({ includeUncontrolled: true })
+    const own = open.filter(({ url }) => pageAt(url) !== undefined)
+    // A page that is loaded anew is still there itself.
+    if (own.length <= (isReloadNavigation ? 1 : 0)) await startNewest()
+    return getStarted()
+  }
 
   async function keptFile(/** @type {string} */ name) {
     const build = await getStarted()
@@ -113,26 +127,9 @@ export function offlineWorker(newest) {
     return (await (await cache).match(keyOf(build, name))) ?? keepFile(build, name)
   }
 
-  /** Whether no other page of this copy is open, and no newer version about to come. */
-  async function isAlone(/** @type {Page} */ page) {
-    const { installing, waiting } = worker.registration
-    const open = await worker.clients.matchAll({ includeUncontrolled: true })
-    const own = open.filter(({ url }) => pageAt(url) !== undefined)
-    return !installing && !waiting && own.length === 1 && own[0]?.id === page.id
-  }
-
-  /** A page that starts asks whether it has to start anew, with a newer version. */
-  async function greet(/** @type {Message} */ { source, ports }) {
-    const isOld = (await getStarted()).version !== newest.version && (await isAlone(source))
-    if (isOld) await startNewest()
-    ports[0]?.postMessage(isOld)
-    // Not sooner: what a download has kept that was cut short is there for its next try.
-    if (isOld) await forgetOthers()
-  }
-
   worker.oninstall = (event) => event.waitUntil(install())
-  worker.onactivate = (event) => event.waitUntil(worker.clients.claim())
-  worker.onmessage = (event) => event.waitUntil(greet(event))
+  worker.onactivate = (event) =>
+    event.waitUntil(forgetOthers().finally(() => worker.clients.claim()))
   worker.onfetch = (event) => {
     const { request } = event
     const page = request.mode === 'navigate' ? pageAt(request.url) : undefined
@@ -140,13 +137,11 @@ export function offlineWorker(newest) {
     /** @param {unknown} kept */
     const orServer = (kept) => (kept instanceof Response ? kept : fetch(request))
     if (page !== undefined) {
-      event.respondWith(keptPage(page).then(orServer, orServer))
+      const chosen = choose(request).catch(getStarted)
+      const kept = chosen.then(async (build) => (await cache).match(keyOf(build, page)))
+      event.respondWith(kept.then(orServer, orServer))
       // What the server has written there since holds from the next start.
-      event.waitUntil(
-        getStarted()
-          .then((build) => keepPage(build, page))
-          .catch(console.debug),
-      )
+      event.waitUntil(chosen.then((build) => keepPage(build, page)).catch(console.debug))
     } else if (name && (name in newest.files || name.startsWith('assets/'))) {
       event.respondWith(keptFile(name).then(orServer, orServer))
     }

@@ -9,7 +9,7 @@ import { offerNewVersion } from '@/shell/newVersion'
 import { storeRoot } from '@/shell/storeRoot'
 import { applyStoredTheme } from '@/shell/theme'
 import App from '@/window/App.vue'
-import { keepForOffline, startNewestVersion } from '@/window/offline'
+import { keepForOffline } from '@/window/offline'
 import {
   initializeAfterI18n,
   openOptionsOnFirstRun,
@@ -29,7 +29,6 @@ addEventListener('vite:preloadError', () => void offerNewVersion())
 
 purgeStaleStorage()
 applyStoredTheme() // before anything is drawn: nobody wants a white flash at night
-await startNewestVersion()
 await i18n.init()
 createApp(App)
   .use(storeRoot)

@@ -17,21 +17,3 @@ export async function keepForOffline(): Promise<void> {
     console.warn('The application will not start without a network:', error)
   }
 }
-
-/**
- * Starts the version that an earlier visit has fetched, before anything of the old one runs. It waits
- * as long as another window is open: somebody may be flashing a board there.
- */
-export async function startNewestVersion(): Promise<void> {
-  const worker = navigator.serviceWorker?.controller
-  if (!worker) return
-  const isOld = await new Promise<boolean>((resolve) => {
-    const { port1, port2 } = new MessageChannel()
-    port1.onmessage = ({ data }) => resolve(data)
-    worker.postMessage('start', [port2])
-    setTimeout(resolve, 3000, false)
-  })
-  if (!isOld) return
-  location.reload()
-  await new Promise(() => {})
-}

@@ -130,6 +130,31 @@ test.describe('with the worker', () => {
     await comeBackUntilNext(page)
   })
 
+  test.describe('after a power cut', () => {
+    test.use({ expectedErrors: [/MIME type|integrity/] })
+
+    test('a version that has lost a file makes way for the next one', async ({
+      page,
+      site,
+      nextVersion,
+    }) => {
+      await startApp(page)
+      await expect.poll(() => isKept(page)).toBe(true)
+      await page.evaluate(async () => {
+        const script = document.querySelector('script')?.src ?? ''
+        for (const name of await caches.keys())
+          await (await caches.open(name)).delete(script, { ignoreSearch: true })
+      })
+      site.folder = nextVersion
+      await page.reload()
+      await expect(async () => {
+        await page.reload()
+        await expect(landing(page)).toBeVisible({ timeout: 1000 })
+      }).toPass()
+      expect(await isNext(page)).toBe(true)
+    })
+  })
+
   test('an address that is added to the served page holds from the next start', async ({
     page,
     site,

@@ -166,6 +166,26 @@ const grownIn146 = {
   ]),
 }
 
+/** The same from a later version on. */
+const grownLater = {
+  EZLANDING: mode(
+    'EZ Landing',
+    ['Landing Factor', 'Adjusted Throttle', 'Upper Limit', 'Stick Limit', 'Speed Limit'],
+    all(landingPercent),
+  ),
+  GYRO_SAMPLE: mode(
+    'Gyro Sample',
+    [
+      'Gyro before downsampling [dbg-axis]',
+      'Gyro after downsampling [dbg-axis]',
+      'Gyro after RPM [dbg-axis]',
+      'Gyro after all filtering [dbg-axis]',
+      'CPU Load at Sample',
+    ],
+    gyroRates,
+  ),
+}
+
 const api144 = {
   NONE: mode(
     'Debug [all]',
@@ -382,15 +402,7 @@ const api144 = {
     'Dropouts',
     'Free Transmit Bytes',
   ]),
-  GYRO_SAMPLE: mode(
-    'Gyro Sample',
-    [
-      'Gyro before downsampling [dbg-axis]',
-      'Gyro after downsampling [dbg-axis]',
-      'Gyro after RPM [dbg-axis]',
-    ],
-    gyroRates,
-  ),
+  GYRO_SAMPLE: withFirstLabels(3, grownLater.GYRO_SAMPLE),
   RX_TIMING: mode('RX Timing', [
     ['Frame Interval', milliseconds],
     ['Frame Age', milliseconds],
@@ -510,11 +522,7 @@ const api144 = {
     'Bus Busy',
     'Read State',
   ]),
-  EZLANDING: mode(
-    'EZ Landing',
-    ['Landing Factor', 'Adjusted Throttle', 'Upper Limit', 'Stick Limit'],
-    all(landingPercent),
-  ),
+  EZLANDING: withFirstLabels(4, grownLater.EZLANDING),
   TPA: mode('Throttle PID Attenuation', [['TPA Factor', ratio]]),
   S_TERM: mode('S-term', axes('S-term')),
   SPA: mode('Setpoint PID Attenuation', axes('SPA Factor')),
@@ -651,11 +659,7 @@ const api147 = {
     ),
     all(tenthsOfDegreePerSecond),
   ),
-  EZLANDING: mode(
-    'EZ Landing',
-    ['Landing Factor', 'Adjusted Throttle', 'Upper Limit', 'Stick Limit', 'Speed Limit'],
-    all(landingPercent),
-  ),
+  EZLANDING: grownLater.EZLANDING,
 }
 
 const api148 = {
@@ -675,17 +679,7 @@ const api148 = {
     ['Distance [East]', metres],
     ['Distance [North]', metres],
   ]),
-  GYRO_SAMPLE: mode(
-    'Gyro Sample',
-    [
-      'Gyro before downsampling [dbg-axis]',
-      'Gyro after downsampling [dbg-axis]',
-      'Gyro after RPM [dbg-axis]',
-      'Gyro after all filtering [dbg-axis]',
-      'CPU Load at Sample',
-    ],
-    gyroRates,
-  ),
+  GYRO_SAMPLE: grownLater.GYRO_SAMPLE,
   OPTICALFLOW: mode(
     'Optical Flow',
     ['Flow Rate [X]', 'Flow Rate [Y]', 'Body Rate [X]', 'Body Rate [Y]', ['Quality', whole()]],

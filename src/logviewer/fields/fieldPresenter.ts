@@ -7,6 +7,7 @@ import {
 } from '@/logviewer/model/enums'
 import type { LogConversions } from '@/logviewer/model/conversions'
 import type { FlightLog } from '@/logviewer/model/flightLog'
+import { numbered } from '@/logviewer/model/frame'
 import { resolutionOf } from '@/logviewer/model/settings'
 import { formatLogTime, isFirmwareAtLeast } from '@/logviewer/model/utilities'
 import { useSettingsStore, type UserSettings } from '@/logviewer/stores/settings'
@@ -38,9 +39,6 @@ interface Presentation {
   /** In place of decimals and suffix. */
   text?: (value: number, context: FieldContext) => string
 }
-
-const numbered = (count: number, ...prefixes: string[]) =>
-  prefixes.flatMap((prefix) => Array.from({ length: count }, (_, i) => `${prefix}[${i}]`))
 
 const divided = (divisor: number) => (value: number) => value / divisor
 
@@ -111,7 +109,7 @@ const convertDebug =
 const presentations: [fields: string[], presentation: Presentation][] = [
   [['time'], { convert: divided(1000), text: (value) => formatLogTime(value / 1000, true) }],
   [
-    numbered(3, 'gyroADC', 'gyroUnfilt'),
+    ['gyroADC', 'gyroUnfilt'].flatMap((name) => numbered(name, 3)),
     {
       convert: (value, { log, scale }) => log.gyroRawToDegreesPerSecond(value / scale),
       finer: true,
@@ -119,18 +117,18 @@ const presentations: [fields: string[], presentation: Presentation][] = [
     },
   ],
   [
-    numbered(3, 'axisError', 'rcCommands'),
+    ['axisError', 'rcCommands'].flatMap((name) => numbered(name, 3)),
     { convert: (value, { scale }) => value / scale, finer: true, suffix: ' °/s' },
   ],
-  [numbered(3, 'gyroADCs'), { suffix: ' °/s' }],
+  [numbered('gyroADCs', 3), { suffix: ' °/s' }],
   [['rcCommands[3]'], { decimals: 1, suffix: '%' }],
   [
-    numbered(3, 'rcCommand'),
+    numbered('rcCommand', 3),
     { convert: (value, { scale }) => value / scale + 1500, finer: true, suffix: ' us' },
   ],
   [['rcCommand[3]'], { convert: (value, { scale }) => value / scale, finer: true, suffix: ' us' }],
   [
-    numbered(8, 'motor'),
+    numbered('motor', 8),
     {
       convert: (value, { log }) => log.rcMotorRawToPctPhysical(value),
       revert: (value, { log }) => log.PctPhysicalTorcMotorRaw(value),
@@ -139,7 +137,7 @@ const presentations: [fields: string[], presentation: Presentation][] = [
     },
   ],
   [
-    numbered(8, 'eRPM'),
+    numbered('eRPM', 8),
     {
       convert: (value, context) => (value * 200) / poles(context),
       text(value, context) {
@@ -149,11 +147,11 @@ const presentations: [fields: string[], presentation: Presentation][] = [
     },
   ],
   [
-    numbered(3, 'axisSum', 'axisP', 'axisI', 'axisD', 'axisF', 'axisS'),
+    ['axisSum', 'axisP', 'axisI', 'axisD', 'axisF', 'axisS'].flatMap((name) => numbered(name, 3)),
     { convert: (value, { log }) => log.getPIDPercentage(value), decimals: 1, suffix: ' %' },
   ],
   [
-    numbered(3, 'accSmooth'),
+    numbered('accSmooth', 3),
     { convert: (value, { log }) => log.accRawToGs(value), decimals: 2, finer: true, suffix: ' g' },
   ],
   [
@@ -173,7 +171,7 @@ const presentations: [fields: string[], presentation: Presentation][] = [
     },
   ],
   [
-    numbered(3, 'heading'),
+    numbered('heading', 3),
     { convert: (value) => (value * 180) / Math.PI, decimals: 1, suffix: '°' },
   ],
   [['baroAlt'], altitude(100)],
@@ -187,7 +185,7 @@ const presentations: [fields: string[], presentation: Presentation][] = [
   [['failsafePhase'], { text: (value) => String(presentEnum(value, failsafePhaseNames)) }],
   [['rssi'], { convert: (value) => (value / 1024) * 100, decimals: 2, suffix: ' %' }],
   [['GPS_numSat'], { text: String }],
-  [numbered(2, 'GPS_coord'), { convert: divided(10_000_000), decimals: 5 }],
+  [numbered('GPS_coord', 2), { convert: divided(10_000_000), decimals: 5 }],
   [
     ['GPS_speed'],
     {
@@ -196,18 +194,18 @@ const presentations: [fields: string[], presentation: Presentation][] = [
     },
   ],
   [
-    ['GPS_ground_course', ...numbered(3, 'magADC')],
+    ['GPS_ground_course', ...numbered('magADC', 3)],
     { convert: divided(10), decimals: 1, suffix: ' °' },
   ],
   [
-    [...numbered(3, 'GPS_velned'), 'pitot[0]'],
+    [...numbered('GPS_velned', 3), 'pitot[0]'],
     { convert: divided(100), decimals: 1, suffix: ' m/s' },
   ],
   [['pitot[1]'], { decimals: 1, suffix: ' Pa' }],
-  [[...numbered(3, 'gpsCartesianCoords'), 'gpsDistance'], { suffix: ' m' }],
+  [[...numbered('gpsCartesianCoords', 3), 'gpsDistance'], { suffix: ' m' }],
   [['gpsHomeAzimuth', 'gpsTrajectoryTiltAngle'], { decimals: 1, suffix: ' °' }],
   [
-    numbered(8, 'debug'),
+    numbered('debug', 8),
     {
       convert: convertDebug(true),
       revert: convertDebug(false),

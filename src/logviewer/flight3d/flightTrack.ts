@@ -1,9 +1,10 @@
 import { GpsLocalFrame } from '@/logviewer/model/gpsLocalFrame'
+import { rangeOf } from '@/logviewer/model/statistics'
 import { binarySearchPrevious, clampValue } from '@/logviewer/model/utilities'
 import { calmBaro, createAltitude } from './altitude'
 import { findGround, horizontalDistance, type Pinned } from './ground'
 import type { FlightReadings, GpsFix } from './readings'
-import { median, rangeOf } from './series'
+import { median } from './series'
 
 /** Metres north, up and east of where the track begins. */
 export interface Position {

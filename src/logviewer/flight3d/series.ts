@@ -1,3 +1,4 @@
+import { rangeOf } from '@/logviewer/model/statistics'
 import { binarySearchPrevious } from '@/logviewer/model/utilities'
 import type { Series } from './readings'
 
@@ -8,12 +9,6 @@ export const restSpread = 2
 /** The upper of the two middle values when their count is even. */
 export const median = (values: readonly number[]): number =>
   values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
-
-// Not spread into arguments: a long flight has more values than a call may have.
-export const rangeOf = (values: readonly number[]) => ({
-  min: values.reduce((low, value) => Math.min(low, value), Infinity),
-  max: values.reduce((high, value) => Math.max(high, value), -Infinity),
-})
 
 /** How far the values lie apart. */
 export function spread(values: readonly number[]): number {

@@ -1,7 +1,7 @@
 import type { Frame } from '@/logviewer/model/frame'
 import type { FlightLog } from '@/logviewer/model/flightLog'
 import { sizeCanvas, sizeOf } from './canvasSize'
-import { getCraftLayout, motorShare, type CraftRenderer } from './craftLayout'
+import { getCraftLayout, motorShare, spreadEvenly, type CraftRenderer } from './craftLayout'
 
 type Point = readonly [x: number, y: number]
 
@@ -23,12 +23,6 @@ const positions: Record<number, readonly Point[]> = {
   ],
 }
 
-const onCircle = (count: number): Point[] =>
-  Array.from({ length: count }, (_, i) => {
-    const angle = (2 * Math.PI * i) / count
-    return [Math.cos(angle), Math.sin(angle)]
-  })
-
 const grey = 'rgb(76,76,76)'
 
 /** The craft from above, each propeller a disc filled as far as its motor runs. */
@@ -48,7 +42,9 @@ export class Craft2DRenderer implements CraftRenderer {
     const { motorOrder, shape } = this.layout
     const count = motorOrder.length
     this.places =
-      shape?.places.map(({ x, y }): Point => [x, -y]) ?? positions[count] ?? onCircle(count)
+      shape?.places.map(({ x, y }): Point => [x, -y]) ??
+      positions[count] ??
+      spreadEvenly(count).map(({ x, y }): Point => [x, y])
   }
 
   resize(width: number, height: number, dots?: number) {

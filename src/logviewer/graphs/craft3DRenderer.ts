@@ -14,7 +14,7 @@ import {
 import { getFrameNumber, type Frame } from '@/logviewer/model/frame'
 import type { FlightLog } from '@/logviewer/model/flightLog'
 import { sizeCanvas, sizeOf } from './canvasSize'
-import { getCraftLayout, motorShare, type CraftRenderer } from './craftLayout'
+import { getCraftLayout, motorShare, spreadEvenly, type CraftRenderer } from './craftLayout'
 
 // The length of a quadcopter's arm is 1.
 const hubRadius = 0.3
@@ -45,12 +45,6 @@ const sectorSteps = 99
 
 const extrude = (shape: Shape, depth: number) =>
   new ExtrudeGeometry(shape, { depth, bevelEnabled: false, curveSegments: 32 })
-
-const spreadEvenly = (count: number) =>
-  Array.from({ length: count }, (_, i) => {
-    const angle = (2 * Math.PI * i) / count
-    return { x: Math.cos(angle), y: Math.sin(angle), isUpper: false }
-  })
 
 /** Lies along the x axis. */
 function armShape(length: number): Shape {

@@ -76,6 +76,13 @@ export function getCraftLayout(motorCount: number): CraftLayout {
   return useSettingsStore().userSettings.customMix ?? { motorOrder: inOrder, yawOffset: 0 }
 }
 
+/** Places at the same distance from each other, the first to the right. */
+export const spreadEvenly = (count: number) =>
+  Array.from({ length: count }, (_, i) => {
+    const angle = (2 * Math.PI * i) / count
+    return { x: Math.cos(angle), y: Math.sin(angle), isUpper: false }
+  })
+
 /** What share of its range a motor gives; above 1 when it exceeds it, 0 when the log lacks it. */
 export function motorShare(
   log: FlightLog,

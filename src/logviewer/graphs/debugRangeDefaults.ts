@@ -12,7 +12,7 @@ export type DebugRanges = Partial<Record<number | 'default', DebugRangeRule>>
 
 interface VersionedRanges {
   fromApi149: DebugRanges
-  beforeApi149: DebugRanges
+  beforeApi149?: DebugRanges
 }
 
 /** The same rule for several fields. */
@@ -165,7 +165,6 @@ export const debugRangeDefaults: ReadonlyMap<string, DebugRanges | VersionedRang
         ...each([2, 3, 4, 5, 6], [-500, 500]),
         7: [0, 500],
       },
-      beforeApi149: {},
     },
     AUTOPILOT_STOP: {
       fromApi149: {
@@ -174,7 +173,6 @@ export const debugRangeDefaults: ReadonlyMap<string, DebugRanges | VersionedRang
         6: [0, 500],
         7: [0, 1.5],
       },
-      beforeApi149: {},
     },
     POSITION_NAV: {
       fromApi149: {

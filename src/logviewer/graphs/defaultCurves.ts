@@ -2,6 +2,7 @@ import { getDebugContext, getDebugFieldRange } from '@/logviewer/fields/debugFie
 import { ConvertFieldValue } from '@/logviewer/fields/fieldPresenter'
 import { ratesTypeNames } from '@/logviewer/model/enums'
 import type { FlightLog } from '@/logviewer/model/flightLog'
+import { numbered } from '@/logviewer/model/frame'
 import { resolutionOf } from '@/logviewer/model/settings'
 import type { ValueRange } from '@/logviewer/model/statistics'
 import { itemAt } from '@/logviewer/model/utilities'
@@ -77,14 +78,7 @@ const loggedOf = (log: FlightLog, names: readonly string[]) =>
   names.filter((name) => log.getMainFieldIndexByName(name) !== undefined)
 
 const motorSpeeds: RangeRule = (log, name) =>
-  combined(
-    log,
-    name,
-    loggedOf(
-      log,
-      [0, 1, 2, 3, 4, 5, 6, 7].map((motor) => `eRPM[${motor}]`),
-    ),
-  )
+  combined(log, name, loggedOf(log, numbered('eRPM', 8)))
 
 const namedRules = { gyro, gyroHighResolution, zeroCentred, ownRange }
 

@@ -1,5 +1,5 @@
 import type { FlightLog } from '@/logviewer/model/flightLog'
-import type { ValueRange } from '@/logviewer/model/statistics'
+import { rangeOf, type ValueRange } from '@/logviewer/model/statistics'
 
 export interface TrackPoint {
   /** In degrees. */
@@ -89,13 +89,10 @@ export function cutTrack(
 }
 
 export function colourByAltitude(track: readonly TrackPoint[]): TrackPart[] {
-  const altitudes = track.map(({ altitude }) => altitude)
-  // Not spread into arguments: a long flight has more points than a call may have.
-  const lowest = altitudes.reduce((low, altitude) => Math.min(low, altitude), Infinity)
-  const highest = altitudes.reduce((high, altitude) => Math.max(high, altitude), -Infinity)
-  const step = (highest - lowest) / (altitudeColors.length - 1)
+  const { min, max } = rangeOf(track.map(({ altitude }) => altitude))
+  const step = (max - min) / (altitudeColors.length - 1)
   return cutTrack(track, ({ altitude }) => {
-    const band = Math.max(Math.ceil((altitude - lowest) / step) - 1 || 0, 0)
+    const band = Math.max(Math.ceil((altitude - min) / step) - 1 || 0, 0)
     return altitudeColors[band]?.color ?? ''
   })
 }

@@ -1,5 +1,5 @@
 import type { FlightLog } from '@/logviewer/model/flightLog'
-import type { Frame } from '@/logviewer/model/frame'
+import { numbered, type Frame } from '@/logviewer/model/frame'
 import { createAnalyser } from '@/logviewer/spectrum/analyserController'
 import { graphTheme } from '@/logviewer/stores/drawing'
 import { useGraphStore } from '@/logviewer/stores/graph'
@@ -97,7 +97,7 @@ export class Grapher implements MarkedRegion {
       .filter((name) => /^motor\[\d+\]$/.test(name))
       .map((_, motor) => paletteColour(motor))
     if (stickCanvas) {
-      const fields = [0, 1, 2, 3].map((axis) => log.getMainFieldIndexByName(`rcCommand[${axis}]`))
+      const fields = numbered('rcCommand', 4).map((name) => log.getMainFieldIndexByName(name))
       this.sticks = new SticksRenderer(log, fields, stickCanvas)
     }
     this.initializeCraftModel()

@@ -5,7 +5,7 @@ import {
   type AttitudeEstimator,
 } from './attitude'
 import type { LogConversions } from './conversions'
-import { findFields, findTriple, getFrameValue, readTriple, type Frame } from './frame'
+import { findFields, findTriple, getFrameValue, numbered, readTriple, type Frame } from './frame'
 import type { GpsLocalFrame } from './gpsLocalFrame'
 import { clampValue, isFirmwareAtLeast } from './utilities'
 
@@ -79,13 +79,13 @@ function setpoint({ log, fields, first }: Source): ComputeFields | undefined {
   const axes = [0, 1, 2]
   // Firmware since 4.0.0 logs the very values.
   if (isFirmwareAtLeast(log.getSysConfig(), '4.0.0')) {
-    const logged = [0, 1, 2, 3].map((axis) => fields.get(`setpoint[${axis}]`))
+    const logged = numbered('setpoint', 4).map((name) => fields.get(name))
     return (frame) => {
       for (const axis of axes) frame[first + axis] = read(frame, logged[axis])
       frame[first + 3] = read(frame, logged[3]) / 10
     }
   }
-  const commands = [0, 1, 2, 3].map((axis) => fields.get(`rcCommand[${axis}]`))
+  const commands = numbered('rcCommand', 4).map((name) => fields.get(name))
   const modes = fields.get('flightModeFlags')
   return (frame) => {
     commands.forEach((command, axis) => {
@@ -102,7 +102,7 @@ function setpoint({ log, fields, first }: Source): ComputeFields | undefined {
 function pidError({ log, fields, first }: Source): ComputeFields | undefined {
   const setpoints = findTriple(fields, 'rcCommands')
   if (!setpoints || log.isFieldDisabled().GYRO) return undefined
-  const gyro = [0, 1, 2].map((axis) => fields.get(`gyroADC[${axis}]`))
+  const gyro = numbered('gyroADC', 3).map((name) => fields.get(name))
   const scale = log.gyroRawToDegreesPerSecond(1)
   return (frame) => {
     setpoints.forEach((index, axis) => {
@@ -145,9 +145,6 @@ function climbAngle({ log, fields, first }: Source): ComputeFields | undefined {
     frame[first] = speed > 5 ? toDegrees(Math.asin(clampValue(-down / speed, -1, 1))) : 0
   }
 }
-
-const numbered = (name: string, count: number) =>
-  Array.from({ length: count }, (_, i) => `${name}[${i}]`)
 
 /** The computed fields in their order; a group is left out when the log lacks what it needs. */
 const groups: readonly { names: string[]; make: (source: Source) => ComputeFields | undefined }[] =

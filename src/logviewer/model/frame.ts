@@ -14,13 +14,17 @@ export function getFrameValue(frame: Frame, index: number | undefined): number |
 export const getFrameNumber = (frame: Frame, index: number | undefined): number =>
   Number(getFrameValue(frame, index))
 
+/** `name[0]`, `name[1]` ..., or from another number on. */
+export const numbered = (name: string, count: number, first = 0): string[] =>
+  Array.from({ length: count }, (_, i) => `${name}[${first + i}]`)
+
 /** Indexes of those of `name[0]`, `name[1]` ... that a log has. */
 export function findFields(
   indexes: ReadonlyMap<string, number>,
   name: string,
   count: number,
 ): number[] {
-  const found = Array.from({ length: count }, (_, i) => indexes.get(`${name}[${i}]`))
+  const found = numbered(name, count).map((field) => indexes.get(field))
   return found.filter((index) => index !== undefined)
 }
 

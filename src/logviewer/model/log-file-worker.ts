@@ -6,6 +6,8 @@ import { LogParser } from './logParser'
 
 /** A long log has hundreds of thousands of chunks. In one message they would hold the page. */
 const chunksPerMessage = 5000
+/** Of a file, fetched at once. */
+const partSize = 2 ** 24
 
 const send = (message: ReadMessage, transfer: Transferable[] = []) =>
   postMessage(message, { transfer })
@@ -28,13 +30,11 @@ async function read({ file, log }: ReadRequest) {
     return readLog(bytes, log.n, 0, bytes.length, log.begin)
   }
   const bytes = new Uint8Array(file.size)
-  let length = 0
-  const write = (part: Uint8Array) => {
-    bytes.set(part, length)
-    length += part.length
-    send({ done: part.length })
+  for (let at = 0; at < bytes.length; at += partSize) {
+    const part = await file.slice(at, at + partSize).arrayBuffer()
+    bytes.set(new Uint8Array(part), at)
+    send({ done: part.byteLength })
   }
-  await file.stream().pipeTo(new WritableStream({ write }))
   const beginOffsets = new LogIndex(bytes).getBeginOffsets()
   const [begin = 0, end = 0] = beginOffsets
   if (beginOffsets.length === 2) readLog(bytes, 0, begin, end)
@@ -47,6 +47,8 @@ onmessage = async ({ data }: MessageEvent<ReadRequest>) => {
     await read(data)
     send({ isRead: true })
   } catch (error) {
-    send({ error: errorText(error) })
+    // Browsers speak of permissions then.
+    const isChanged = error instanceof DOMException && error.name === 'NotReadableError'
+    send({ error: isChanged ? 'It has changed meanwhile. Choose it again.' : errorText(error) })
   }
 }

@@ -66,13 +66,13 @@ it.each([
   expect(homesIn(read.index)).toEqual(homesIn(expected))
 })
 
-it('tells why a file cannot be read', async () => {
+it('tells that a file has changed since it was chosen', async () => {
   const file = new File(['a'], 'flight.bbl')
-  file.stream = () => {
-    throw new DOMException('It was moved', 'NotReadableError')
+  file.slice = () => {
+    throw new DOMException('No permission', 'NotReadableError')
   }
   const reading = readLogFile(file, new AbortController().signal, () => {})
-  await expect(reading).rejects.toThrow('It was moved')
+  await expect(reading).rejects.toThrow('It has changed meanwhile')
 })
 
 it('puts the directory of a long log together again', () => {

@@ -6,6 +6,12 @@ export interface ValueRange {
   max: number
 }
 
+// Not spread into arguments: a long flight has more values than a call may have.
+export const rangeOf = (values: readonly number[]): ValueRange => ({
+  min: values.reduce((low, value) => Math.min(low, value), Infinity),
+  max: values.reduce((high, value) => Math.max(high, value), -Infinity),
+})
+
 /** What a log holds of one type of frame. */
 export class FrameStatistics {
   /** Sizes of the accepted frames together. */

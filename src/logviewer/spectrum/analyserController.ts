@@ -40,6 +40,7 @@ export class AnalyserController {
   /** The next field is to be laid over the ones on show. */
   private isComparing = false
   private isFullscreen = false
+  private readonly endings: (() => void)[] = []
 
   constructor(
     log: FlightLog,
@@ -71,8 +72,7 @@ export class AnalyserController {
     this.canvas.removeEventListener('mousemove', this.followPointer)
     this.canvas.removeEventListener('touchmove', this.followPointer)
     document.removeEventListener('keyup', this.endReadout)
-    for (const setter of [this.setZoomX, this.setZoomY, this.setSegmentLength]) setter.cancel()
-    for (const setter of [this.setMinPSD, this.setMaxPSD, this.setLowLevelPSD]) setter.cancel()
+    for (const end of this.endings) end()
     this.renderer.destroy()
   }
 
@@ -169,40 +169,37 @@ export class AnalyserController {
     this.draw()
   }
 
-  readonly setZoomX = useDebounceFn((percent: number) => {
-    this.renderer.setZoom({ x: percent / 100 })
-    this.draw()
-  }, rest)
+  /** Has the picture follow a slider that has come to rest. */
+  private onRest(set: (value: number) => void) {
+    const follow = useDebounceFn((value: number) => {
+      set(value)
+      this.draw()
+    }, rest)
+    this.endings.push(follow.cancel)
+    return follow
+  }
 
+  readonly setZoomX = this.onRest((percent) => this.renderer.setZoom({ x: percent / 100 }))
   /** Above 100 percent the bars grow. */
-  readonly setZoomY = useDebounceFn((percent: number) => {
-    this.renderer.setZoom({ y: 100 / percent })
-    this.draw()
-  }, rest)
+  readonly setZoomY = this.onRest((percent) => this.renderer.setZoom({ y: 100 / percent }))
 
-  readonly setMinPSD = useDebounceFn((min: number) => {
+  readonly setMinPSD = this.onRest((min) => {
     this.settings.saveSetting('psdHeatmapMin', min)
     this.renderer.setLimits({ min })
-    this.draw()
-  }, rest)
+  })
 
-  readonly setMaxPSD = useDebounceFn((max: number) => {
+  readonly setMaxPSD = this.onRest((max) => {
     this.settings.saveSetting('psdHeatmapMax', max)
     this.renderer.setLimits({ max })
-    this.draw()
-  }, rest)
+  })
 
-  readonly setLowLevelPSD = useDebounceFn((low: number) => {
-    this.renderer.setLimits({ low })
-    this.draw()
-  }, rest)
+  readonly setLowLevelPSD = this.onRest((low) => this.renderer.setLimits({ low }))
 
   /** As a power of two. */
-  readonly setSegmentLength = useDebounceFn((exponent: number) => {
+  readonly setSegmentLength = this.onRest((exponent) => {
     this.loader.setPointsPerSegmentPSD(2 ** exponent)
     this.load()
-    this.draw()
-  }, rest)
+  })
 
   setFullscreen(isFullscreen: boolean) {
     this.isFullscreen = isFullscreen

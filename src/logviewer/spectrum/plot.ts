@@ -1,3 +1,4 @@
+import { shareOf } from '@/logviewer/graphs/view'
 import { useSettingsStore } from '@/logviewer/stores/settings'
 import { spectrumTypes, type SpectrumType } from './spectrumData'
 import { isDrawable, type ComparisonCurve } from './importedCurves'
@@ -165,12 +166,10 @@ export function drawSmoothCurve(context: CanvasRenderingContext2D, points: reado
 export function drawLegend(plot: Plot, curves: readonly ComparisonCurve[]) {
   if (!plot.isFullScreen || curves.length === 0) return
   const place = useSettingsStore().userSettings.analyser_legend
-  const share = (percent: string) => Number.parseFloat(percent) / 100
   const { context } = plot
-  const x = share(place.left) * plot.width
-  const y = share(place.top) * plot.height
-  const width = share(place.width) * plot.width
-  if (!Number.isFinite(x + y + width)) return
+  const x = shareOf(place.left) * plot.width
+  const y = shareOf(place.top) * plot.height
+  const width = shareOf(place.width) * plot.width
   context.save()
   context.beginPath()
   context.rect(x, y, width, 16 * curves.length + 4)

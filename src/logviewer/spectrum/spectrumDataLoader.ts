@@ -1,6 +1,7 @@
 import { fieldNameToFriendly } from '@/logviewer/fields/fieldNames'
 import type { ExpoLookupCurve } from '@/logviewer/graphs/expoLookupCurve'
 import type { FlightLog } from '@/logviewer/model/flightLog'
+import { numbered } from '@/logviewer/model/frame'
 import { resolutionOf } from '@/logviewer/model/settings'
 import { findDensity, findLevelRange, findNoisePeak, layOutSegments } from './density'
 import { fillRows, findMeans, findRange, layOutStretches } from './heatMap'
@@ -23,7 +24,7 @@ import { getNearPower2Value, Transforms } from './transforms'
 import { hannWindow } from './window'
 
 const THROTTLE_FIELDS = ['rcCommands[3]']
-const RPM_FIELDS = Array.from({ length: 8 }, (_, motor) => `eRPM[${motor}]`)
+const RPM_FIELDS = numbered('eRPM', 8)
 
 /** Microseconds. */
 const MAX_ANALYSER_WINDOW_US = 300_000_000
@@ -77,8 +78,7 @@ export class SpectrumDataLoader {
       this.logRateWarning = { actualRate: this.rate, dravolinexRate: configured }
     this.samples = new LogSamples(log, () => [
       ...findShownFields(),
-      ...this.findFields(THROTTLE_FIELDS),
-      ...this.findFields(RPM_FIELDS),
+      ...this.findFields([...THROTTLE_FIELDS, ...RPM_FIELDS]),
     ])
   }
 

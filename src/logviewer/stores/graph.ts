@@ -5,6 +5,7 @@ import type { Grapher } from '@/logviewer/graphs/grapher'
 import type { MapGrapher } from '@/logviewer/graphs/mapGrapher'
 import type { SeekBar } from '@/logviewer/graphs/seekBar'
 import type { FlightLog } from '@/logviewer/model/flightLog'
+import type { fieldWheel } from '@/logviewer/viewer/keys/penSlots'
 import { useBlackboxLogStore } from './blackboxLog'
 import type { GraphEntry } from './graphObjects'
 import { PreferenceStorage } from './preferenceStorage'
@@ -248,19 +249,9 @@ export const useGraphStore = defineStore('graph', () => {
     reorderGraphs: shallowRef<(graphIndexes: number[]) => void>(),
     /** These two take null in place of a pen for all pens of the graph. */
     resetPen: shallowRef<(graphIndex: number, fieldIndex: number | null) => void>(),
-    fieldWheel:
-      shallowRef<
-        (
-          graphIndex: number,
-          fieldIndex: number | null,
-          direction: 1 | -1,
-          shift: boolean,
-          alt: boolean,
-          ctrl: boolean,
-        ) => void
-      >(),
+    fieldWheel: shallowRef<typeof fieldWheel>(),
     spectrumExport: shallowRef<() => void>(),
-    spectrumImport: shallowRef<(files: FileList) => void>(),
+    spectrumImport: shallowRef<(files: File[]) => void>(),
     spectrumClear: shallowRef<() => void>(),
     /** Without a value: back to the zoom before. */
     applyGraphZoom: shallowRef<(percent?: number) => void>(),

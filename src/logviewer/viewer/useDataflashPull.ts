@@ -1,14 +1,13 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, inject, reactive, ref, type InjectionKey } from 'vue'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { mspHelper } from '@/msp/messages/sharedMspHelper'
 import { MspCode } from '@/msp/protocol/codes'
 import { isMspCancelledError } from '@/msp/protocol/errors'
 import { useConnectionStore } from '@/shell/connection'
 import { paced } from '@/shell/progress'
-import type { DataflashPull } from './flashPull'
 
 /** Fetches the log in the connected board's flash into memory. */
-export function useDataflashPull(): DataflashPull {
+export function useDataflashPull() {
   const connection = useConnectionStore()
   const board = useFlightControllerStore()
   const pulling = ref(false)
@@ -44,6 +43,7 @@ export function useDataflashPull(): DataflashPull {
 
   return reactive({
     pulling,
+    /** In percent. */
     progress,
     // The demo board says that its flash holds something, and has none.
     available: computed(
@@ -56,3 +56,7 @@ export function useDataflashPull(): DataflashPull {
     pull,
   })
 }
+
+export const bbvDataflash: InjectionKey<ReturnType<typeof useDataflashPull>> =
+  Symbol('bbvDataflash')
+export const useDataflash = () => inject(bbvDataflash, undefined)

@@ -1,4 +1,5 @@
 import { paletteColour } from '@/logviewer/graphs/graphConfig'
+import { numbered } from '@/logviewer/model/frame'
 import type { GraphEntry, Pen } from '@/logviewer/stores/graphObjects'
 import type { Workspace, WorkspaceList } from '@/logviewer/stores/workspace'
 
@@ -13,8 +14,6 @@ interface PenStyle {
 /** How the pens of a set are drawn, by their field. */
 type Styles = (name: string) => PenStyle
 
-const numbered = (name: string, count: number, first = 0) =>
-  Array.from({ length: count }, (_, i) => `${name}[${first + i}]`)
 const motors = numbered('motor', 4)
 const gyroAndSetpoint = (axis: number) => [`gyroADC[${axis}]`, `rcCommands[${axis}]`]
 const terms = (axis: number, letters = 'PIDF') =>
