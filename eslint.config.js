@@ -27,23 +27,28 @@ const rooms = [
  * Where a room lies within another one, ESLint goes by the later entry, which is its own.
  * @type {import('eslint').Linter.Config[]}
  */
-const roomOrder = rooms.slice(0, -1).map((room, i) => ({
-  files: [`src/${room}/**`],
-  rules: {
-    '@typescript-eslint/no-restricted-imports': [
-      'error',
-      {
-        patterns: [
-          {
-            group: rooms.slice(i + 1).map((later) => `@/${later}/*`),
-            allowTypeImports: true,
-            message: 'This room comes later in ARCHITECTURE.md.',
-          },
-        ],
-      },
-    ],
-  },
-}))
+const roomOrder = rooms.slice(0, -1).map((room, i) => {
+  const [folder] = room.split('/')
+  const later = rooms.slice(i + 1).map((other) => other.replace(`${folder}/`, ''))
+  return {
+    files: [`src/${room}/**`],
+    rules: {
+      '@typescript-eslint/no-restricted-imports': [
+        'error',
+        {
+          patterns: [
+            {
+              // From "@" or from here: "../viewer/" is a way, too.
+              regex: `^(@|[./]+)/(${folder}/)?(${later.join('|')})/`,
+              allowTypeImports: true,
+              message: 'This room comes later in ARCHITECTURE.md.',
+            },
+          ],
+        },
+      ],
+    },
+  }
+})
 
 export default ts.config(
   { ignores: ['dist', '.generated', 'test-results', 'playwright-report'] },

@@ -83,6 +83,8 @@ const beyondRequests = (
   inOsdTab(async (page, board) => {
     // What the page prints, it also has to send to whoever drives the browser. A pilot's page does not.
     await page.evaluate(() => (console.log = () => {}))
+    // The first requests take longer, and would make up for a slow save.
+    await askFor(page, 1, count)
     const plain = await workFor(page, () => askFor(page, 1, count))
     await prepare?.(page)
     return (((await workFor(page, () => work(page, board))) - plain) / count) * 1000

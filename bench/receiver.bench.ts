@@ -32,7 +32,7 @@ export default [
   {
     title: 'receiver tab, heap growth',
     unit: 'MB',
-    bar: 5,
+    bar: 1,
     run: async () => (await watched()).growth,
   },
 ] satisfies Bench[]

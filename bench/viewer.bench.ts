@@ -159,6 +159,12 @@ const played = once(playing)
 const shortFlight = once(() => flight3D(16))
 const longFlight = once(() => flight3D(100))
 
+/** Only Linux tells it. */
+const mostMemory = (bar: number, opened: typeof large): Bench[] =>
+  process.platform === 'linux'
+    ? [{ title: 'most memory for that', unit: 'MB', bar, run: async () => (await opened()).most }]
+    : []
+
 const benches: Bench[] = [
   {
     title: 'From a file of 16 MB to its graphs',
@@ -172,24 +178,14 @@ const benches: Bench[] = [
     bar: 2.5,
     run: async () => (await large()).seconds,
   },
-  {
-    title: 'most memory for that',
-    unit: 'MB',
-    bar: 200,
-    run: async () => (await large()).most,
-  },
+  ...mostMemory(200, large),
   {
     title: 'From a file of 1 GB with 20 flights to its graphs',
     unit: 's',
     bar: 8,
     run: async () => (await many()).seconds,
   },
-  {
-    title: 'most memory for that',
-    unit: 'MB',
-    bar: 1720,
-    run: async () => (await many()).most,
-  },
+  ...mostMemory(1720, many),
   {
     title: 'and how long the page did not answer while it opened a file',
     unit: 'ms',
@@ -197,7 +193,7 @@ const benches: Bench[] = [
     run: async () => Math.max((await large()).longest, (await many()).longest),
   },
   {
-    title: 'Memory that the page then holds',
+    title: 'Memory that the page holds with the 100 MB open',
     unit: 'MB',
     bar: 600,
     run: async () => (await large()).heap,

@@ -111,30 +111,24 @@ test('when the board refuses a command, the pilot decides what becomes of the re
   expect(lines.filter((line) => line.includes('refused 1 of the commands'))).toHaveLength(1)
 })
 
-test.describe('when nothing can be restored', () => {
-  test.use({ expectedErrors: [/Save failed/] })
+test('when nothing can be restored, the pilot reads why, and a file without settings reaches no board', async ({
+  page,
+  makeBoard,
+  services,
+}) => {
+  const board = await makeBoard()
+  await openBackups(page, `?connect=${board.url}`)
+  const file = 'GET /user/api/backups/backup-1/file'
+  services.next(file, { body: '###ERROR: diff: busy###\n' })
+  await restore(page, 'Race day')
+  await expect(page.getByText('could not be restored: There are no settings').first()).toBeVisible()
+  expect(board.commands).toEqual([])
 
-  test('the pilot reads why, and a file without settings reaches no board', async ({
-    page,
-    makeBoard,
-    services,
-  }) => {
-    const board = await makeBoard()
-    await openBackups(page, `?connect=${board.url}`)
-    const file = 'GET /user/api/backups/backup-1/file'
-    services.next(file, { body: '###ERROR: diff: busy###\n' })
-    await restore(page, 'Race day')
-    await expect(
-      page.getByText('could not be restored: There are no settings').first(),
-    ).toBeVisible()
-    expect(board.commands).toEqual([])
-
-    board.faults.cliLate = { ms: 60_000 }
-    await restore(page, 'Race day')
-    await expect(page.getByText('Restoring the backup')).toBeVisible()
-    await expect.poll(() => board.commands).toEqual(['defaults nosave'])
-    board.unplug()
-    await expect(page.getByText('settings were not saved').first()).toBeVisible()
-    await expect(page.getByRole('dialog')).toHaveCount(0)
-  })
+  board.faults.cliLate = { ms: 60_000 }
+  await restore(page, 'Race day')
+  await expect(page.getByText('Restoring the backup')).toBeVisible()
+  await expect.poll(() => board.commands).toEqual(['defaults nosave'])
+  board.unplug()
+  await expect(page.getByText('settings were not saved').first()).toBeVisible()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
 })

@@ -172,38 +172,37 @@ const withoutDevices = () => {
   for (const name of ['serial', 'usb']) Reflect.deleteProperty(Navigator.prototype, name)
 }
 
-test.describe('in a browser without ports', () => {
-  test.use({ expectedErrors: [/This browser has no/] })
-
-  test('a notice says so, and boards are reached over the network', async ({ page, makeBoard }) => {
-    const board = await makeBoard()
-    // A developer's own board may have the usual port.
-    await page.addInitScript((url) => {
-      window.WebSocket = class extends WebSocket {
-        constructor(address: string | URL, protocols?: string | string[]) {
-          super(String(address).replace('ws://127.0.0.1:6761', url), protocols)
-        }
+test('in a browser without ports, a notice says so, and boards are reached over the network', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  // A developer's own board may have the usual port.
+  await page.addInitScript((url) => {
+    window.WebSocket = class extends WebSocket {
+      constructor(address: string | URL, protocols?: string | string[]) {
+        super(String(address).replace('ws://127.0.0.1:6761', url), protocols)
       }
-    }, board.url)
-    await page.addInitScript(withoutDevices)
-    await startApp(page, { networkOnlyNoticeShown: false })
-    const notice = page.getByRole('dialog', { name: 'Network connections only' })
-    await expect(notice.getByRole('listitem')).toHaveText([
-      'Web Serial is not available.',
-      'Web Bluetooth is not available.',
-      'WebUSB is not available, so firmware flashing over DFU is disabled.',
-    ])
-    await notice.getByRole('button', { name: 'OK' }).click()
-    await expect(mainButton(page)).toHaveText('Dravolinex SITL')
-    await mainButton(page).click()
-    await expect(page.locator(setupTab)).toBeVisible()
-    expect(board.requests.length).toBeGreaterThan(0)
+    }
+  }, board.url)
+  await page.addInitScript(withoutDevices)
+  await startApp(page, { networkOnlyNoticeShown: false })
+  const notice = page.getByRole('dialog', { name: 'Network connections only' })
+  await expect(notice.getByRole('listitem')).toHaveText([
+    'Web Serial is not available.',
+    'Web Bluetooth is not available.',
+    'WebUSB is not available, so firmware flashing over DFU is disabled.',
+  ])
+  await notice.getByRole('button', { name: 'OK' }).click()
+  await expect(mainButton(page)).toHaveText('Dravolinex SITL')
+  await mainButton(page).click()
+  await expect(page.locator(setupTab)).toBeVisible()
+  expect(board.requests.length).toBeGreaterThan(0)
 
-    await mainButton(page).click()
-    await openDeviceMenu(page)
-    await page.getByRole('menuitem', { name: 'Manual Selection' }).click()
-    await expect(page.getByLabel('Port:')).toHaveValue('ws://127.0.0.1:6761')
-  })
+  await mainButton(page).click()
+  await openDeviceMenu(page)
+  await page.getByRole('menuitem', { name: 'Manual Selection' }).click()
+  await expect(page.getByLabel('Port:')).toHaveValue('ws://127.0.0.1:6761')
 })
 
 test.describe('in a browser that reaches nothing', () => {

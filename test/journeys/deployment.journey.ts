@@ -80,7 +80,7 @@ test.describe('with the worker', () => {
       expect(await isNext(page)).toBe(true)
     }).toPass()
   const isKept = (page: Page) =>
-    page.evaluate(async () => (await navigator.serviceWorker.getRegistration())?.active !== null)
+    page.evaluate(async () => Boolean((await navigator.serviceWorker.getRegistration())?.active))
   const askedForUpdate = (page: Page) =>
     page.evaluate(async () => {
       const registration = await navigator.serviceWorker.ready

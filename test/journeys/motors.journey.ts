@@ -196,17 +196,17 @@ test('the screen shows what turns until a stop has got through', async ({ page, 
   await expect(page.getByRole('meter', { name: 'Motor 1' })).toHaveText('1000')
 })
 
-test.describe('a board that falls silent', () => {
-  test.use({ expectedErrors: [/./] })
-  test('is still told to stop before its link closes', async ({ page, makeBoard }) => {
-    const board = await makeBoard()
-    await spin(page, board)
-    board.faults.silent = {}
-    await expect(page.getByRole('dialog', { name: 'Connection lost' })).toBeVisible({
-      timeout: 15_000,
-    })
-    expect(lastValues(board)).toEqual(Array(8).fill(1000))
+test('a board that falls silent is still told to stop before its link closes', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  await spin(page, board)
+  board.faults.silent = {}
+  await expect(page.getByRole('dialog', { name: 'Connection lost' })).toBeVisible({
+    timeout: 15_000,
   })
+  expect(lastValues(board)).toEqual(Array(8).fill(1000))
 })
 
 for (const cliOnlyMode of [false, true]) {

@@ -18,32 +18,28 @@ async function choose(page: Page, name: string, entry: string) {
   await page.getByRole('option', { name: entry, exact: true }).click()
 }
 
-test.describe('on a page that came over plain http', () => {
-  test.use({ expectedErrors: [/^\[BROWSER-(USB|SERIAL)\]/] })
-
-  test('the first start says what is missing, then shows the options, both once', async ({
-    page,
-  }) => {
-    await page.addInitScript(() => {
-      for (const name of ['serial', 'usb', 'bluetooth']) {
-        Reflect.deleteProperty(Navigator.prototype, name)
-      }
-      Object.defineProperty(window, 'isSecureContext', { value: false })
-    })
-    await page.goto('')
-    const notice = page.getByRole('dialog', { name: 'Network connections only' })
-    await expect(notice.getByRole('listitem')).toHaveCount(3)
-    await expect(notice).toContainText('For USB or Bluetooth, open it over https')
-    const options = page.getByRole('dialog', { name: 'Options' })
-    await expect(options).toBeHidden()
-    await notice.getByRole('button', { name: 'OK' }).click()
-    await expect(options).toBeVisible()
-
-    await page.reload()
-    await expect(page.locator('.tab-landing')).toBeVisible()
-    await page.waitForTimeout(300)
-    await expect(page.getByRole('dialog')).toHaveCount(0)
+test('on a page that came over plain http, the first start says what is missing, then shows the options, both once', async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    for (const name of ['serial', 'usb', 'bluetooth']) {
+      Reflect.deleteProperty(Navigator.prototype, name)
+    }
+    Object.defineProperty(window, 'isSecureContext', { value: false })
   })
+  await page.goto('')
+  const notice = page.getByRole('dialog', { name: 'Network connections only' })
+  await expect(notice.getByRole('listitem')).toHaveCount(3)
+  await expect(notice).toContainText('For USB or Bluetooth, open it over https')
+  const options = page.getByRole('dialog', { name: 'Options' })
+  await expect(options).toBeHidden()
+  await notice.getByRole('button', { name: 'OK' }).click()
+  await expect(options).toBeVisible()
+
+  await page.reload()
+  await expect(page.locator('.tab-landing')).toBeVisible()
+  await page.waitForTimeout(300)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
 })
 
 test('expert mode brings its options, and they outlast a restart', async ({ page }) => {

@@ -103,20 +103,16 @@ test('another receiver needs a restart', async ({ page, makeBoard }) => {
   expect((stored(board, features)[0] ?? 0) & 8).toBe(0)
 })
 
-test.describe('binding', () => {
-  test.use({ expectedErrors: [/./] })
-
-  test('is reported as it went', async ({ page, makeBoard }) => {
-    const board = await makeBoard()
-    await openTab(page, board, 'receiver')
-    const button = page.getByRole('button', { name: 'Bind receiver' })
-    await button.click()
-    await board.waitFor(bind)
-    await expect.poll(() => logLines(page)).toContainEqual(expect.stringMatching(/Start binding/))
-    board.faults.unsupported = { codes: [bind] }
-    await button.click()
-    await expect(page.getByText('Binding did not start').first()).toBeVisible()
-  })
+test('binding is reported as it went', async ({ page, makeBoard }) => {
+  const board = await makeBoard()
+  await openTab(page, board, 'receiver')
+  const button = page.getByRole('button', { name: 'Bind receiver' })
+  await button.click()
+  await board.waitFor(bind)
+  await expect.poll(() => logLines(page)).toContainEqual(expect.stringMatching(/Start binding/))
+  board.faults.unsupported = { codes: [bind] }
+  await button.click()
+  await expect(page.getByText('Binding did not start').first()).toBeVisible()
 })
 
 test('the radio emulator flies until the command line opens', async ({ page, makeBoard }) => {

@@ -42,8 +42,9 @@ it('tells the controls their texts, as one record for as long as the language st
   expect(i18n.getUiLocale()).toBe(german)
   await i18n.changeLanguage('es')
   expect(i18n.getUiLocale().messages.modal.close).toBe('close in es')
-  expect(['he-IL', 'tlh'].map((code) => i18n.getUiLocale(code))).toMatchObject([
+  expect(['he-IL', 'sr', 'tlh'].map((code) => i18n.getUiLocale(code))).toMatchObject([
     { code: 'he', dir: 'rtl' },
+    { code: 'sr-Latn', dir: 'ltr' },
     { code: 'en', dir: 'ltr' },
   ])
 })

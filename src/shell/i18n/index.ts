@@ -57,7 +57,8 @@ const uiLocales = computed(() => {
   }
   const locale = (code: LanguageCode): Locale<Messages> => ({
     name: t(`language_${code}`),
-    code,
+    // Without its letters named, a browser writes Serbian dates in Cyrillic ones.
+    code: code === 'sr' ? 'sr-Latn' : code,
     dir: code === 'ar' || code === 'he' ? 'rtl' : 'ltr',
     messages,
   })
