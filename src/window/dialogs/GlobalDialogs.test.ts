@@ -68,3 +68,18 @@ it('closes with a finished reboot no dialog but its own', async () => {
   await pass(5000)
   expect(title()).toBe('Connection lost')
 })
+
+it.each([
+  [{}, undefined],
+  [{ closeable: true }, false],
+])('a question with %o that is left by Escape is answered by %s', async (options, expected) => {
+  let answer: boolean | undefined
+  void useDialog()
+    .showYesNo('Delete?', '', options)
+    .then((isYes) => (answer = isYes))
+  await pass(100)
+  const escape = { key: 'Escape', bubbles: true, cancelable: true }
+  document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', escape))
+  await pass(100)
+  expect([answer, title()]).toEqual([expected, expected === undefined ? 'Delete?' : undefined])
+})

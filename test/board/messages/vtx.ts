@@ -28,11 +28,16 @@ export const subject = (): Subject => ({
       2, u16(5584), // low power when disarmed, frequency in pit mode
       1, bands.length, 8, levels.length, // table
     ],
-    // MSP_SET_VTX_CONFIG has the same in another order, and may empty the table.
+    // MSP_SET_VTX_CONFIG has the same in another order, and may empty the table: its rows then say nothing.
     89(request, board) {
       const { live } = board.settings
-      if (request[14]) {
+      const [bands = 0, channels = 0, levels = 0, isEmptied] = request.subarray(11)
+      if (isEmptied) {
         for (const code of Object.keys(live)) if (/^13[78]\//.test(code)) delete live[code]
+        const frequencies = Array<number>(2 * channels).fill(0)
+        for (let i = 1; i <= bands; i++)
+          live[`137/${i}`] = Uint8Array.of(i, 0, 32, 0, channels, ...frequencies)
+        for (let i = 1; i <= levels; i++) live[`138/${i}`] = Uint8Array.of(i, 0, 0, 0)
       }
       return copyInOrder(88, 5, 6, 3, 4, 8, 9, 10, 1, 2, 5, 6, 12, 13, 14)(request, board)
     },

@@ -93,8 +93,11 @@ export function useSettingsTab<Settings = undefined, Sent = Settings>(
 
   const { isSaving, runSave } = useSaveRunner()
   const { saveToEeprom, saveAndReboot } = useSaveAndReboot()
+  /** A save that failed was to end with one. The store has the edits since, and may no longer tell. */
+  const owesRestart = ref(false)
   /** Of a save that was broken off, nobody knows which part waits for a restart. */
-  const needsRestart = () => restarts !== false && (isUnsaved.value || restarts())
+  const needsRestart = () =>
+    restarts !== false && (owesRestart.value || isUnsaved.value || restarts())
   /** The button keeps its words while a save runs. */
   const saysRestart = computed(
     (before?: boolean) => (isSaving.value ? before : undefined) ?? needsRestart(),
@@ -125,6 +128,7 @@ export function useSettingsTab<Settings = undefined, Sent = Settings>(
     if (keepsEdits && isEdited.value) return
     profiles?.show()
     if (copy) settings.value = copy()
+    owesRestart.value = false
     markClean()
   }
 
@@ -178,7 +182,8 @@ export function useSettingsTab<Settings = undefined, Sent = Settings>(
         const saved = takeSnapshot()
         const sent = (prepared ?? copied(settings.value)) as Sent
         const writes = parts.map((part) => part.hold())
-        const isRestarting = restart ?? needsRestart()
+        owesRestart.value = needsRestart()
+        const isRestarting = restart ?? owesRestart.value
         const write = async () => {
           await send(sent)
           for (const writePart of writes) await writePart()
@@ -186,6 +191,7 @@ export function useSettingsTab<Settings = undefined, Sent = Settings>(
         await (profiles ? profiles.write(write) : write())
         const onStored = () => kept?.(sent, isRestarting)
         await (isRestarting ? saveAndReboot(onStored) : saveToEeprom().then(onStored))
+        owesRestart.value = false
         markClean(saved)
       },
       {

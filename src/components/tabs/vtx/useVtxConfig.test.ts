@@ -4,10 +4,12 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { connectMsp } from '../../../../test/board/connectMsp'
 import { expectErrors } from '../../../../test/console'
+import { isSaveBlocked } from '@/msp/board/memory'
 import { MspCode } from '@/msp/protocol/codes'
 import { useConnectionStore } from '@/shell/connection'
 import { i18n } from '@/shell/i18n'
 import { useLogStore } from '@/shell/log/store'
+import { useNavigationStore } from '@/shell/tabs/navigation'
 import { useVtxConfig } from './useVtxConfig'
 import {
   bandOptions,
@@ -298,4 +300,25 @@ it('offers what the table has, or else what transmitters of the kind have', asyn
   }
   expect([range(0), range(1), range(255)]).toEqual([[], [1, 2, 3], [0, 1, 2, 3, 4, 5, 6, 7]])
   expect(channelOptions(settings)).toHaveLength(9)
+})
+
+it('never stores the table that half a save has left, once the rest of it is gone', async () => {
+  expectErrors(/^Save failed/)
+  useNavigationStore().activeTab = 'vtx'
+  const { board, tab, open, save } = await openTab()
+  board.store.config.deviceIdentifier = 'one'
+  await open()
+  tab.settings.value.vtxConfig.vtx_power = 1
+  board.faults.unsupported = { codes: [MspCode.MSP_SET_VTXTABLE_BAND], after: 2 }
+  await save()
+  delete board.faults.unsupported
+  expect(isSaveBlocked('vtx')).toBe(false)
+
+  // The pilot comes back to the tab.
+  await open()
+  expect(tab.frame.hasFailed).toBe(false)
+  expect(tab.settings.value.bandList[4]?.vtxtable_band_name).toBe('')
+  expect(isSaveBlocked('vtx')).toBe(true)
+  await save()
+  expect([...(board.settings.stored['137/5'] ?? [])]).toEqual([...board.settings.asNew('137/5')])
 })

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { defaultFileName } from '@/msp/board/defaultFileName'
 import { useFlightControllerStore } from '@/msp/board/flightController'
+import { holdsHalfSave, isSaveBlocked, noteChange } from '@/msp/board/memory'
 import { MspCode } from '@/msp/protocol/codes'
 import { EVENT_CATEGORIES, getAnalytics } from '@/shell/analytics'
 import { fileAccess, unlessClosed } from '@/shell/files'
@@ -48,6 +49,8 @@ export function useVtxConfig() {
   const { frame, settings } = useSettingsTab({
     content: 'the VTX settings',
     async load() {
+      // The board has emptied its table for half a save, and the rest of that was on the screen.
+      if (holdsHalfSave() && !isSaveBlocked('vtx')) noteChange('mixed')
       table = await loadVtxConfig(table)
       loaded = readSettings(board, table)
       await osdPort.load()
