@@ -57,6 +57,8 @@ test('a pilot tries another rates type, and the curves follow his sticks', async
   await choose(page, 'Rates type', 'Dravolinex')
   await page.getByRole('dialog').getByRole('button', { name: 'Change' }).click()
   await expect(page.getByText('200 - 667')).toHaveCount(3)
+  // While the dialog goes, nothing behind it has a role.
+  await expect(page.getByRole('dialog')).toHaveCount(0)
   expect(await rates(page)).toBe('1.00 0.70 0.00 1.00 0.70 0.00 1.00 0.70 0.00')
   // What the board's deadbands of 3 and 5 leave of a quarter of the way.
   await expect.poll(() => isDrawn(page, 0, 1750, 152.4, 800)).toBe(true)
