@@ -1,4 +1,5 @@
 import vue from 'eslint-plugin-vue'
+import { defineConfig } from 'eslint/config'
 import ts from 'typescript-eslint'
 
 /**
@@ -9,7 +10,13 @@ const rooms = [
   'shell',
   'account',
   'connection',
-  'msp',
+  'msp/protocol',
+  'msp/board',
+  'msp/flash',
+  'msp/messages',
+  'msp/cli',
+  'msp/tuning',
+  'msp/session',
   'components/craft',
   'flasher',
   'logviewer',
@@ -50,7 +57,7 @@ const roomOrder = rooms.slice(0, -1).map((room, i) => {
   }
 })
 
-export default ts.config(
+export default defineConfig(
   { ignores: ['dist', '.generated', 'test-results', 'playwright-report'] },
   ts.configs.recommended,
   ts.configs.stylistic,

@@ -120,12 +120,23 @@ async function findRows(found: Set<string>, tried = new Set<string>()) {
   }
 }
 
+const sources = import.meta.glob<string>('../src/components/tabs/**/*.vue', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+})
+
+/** Also those with rows of which the search's list has none. */
+const tabs = new Set(settingsSearchIndex.map(({ tab }) => tab))
+for (const source of Object.values(sources)) {
+  for (const [, tab = ''] of source.matchAll(/settingRow\('(\w+)'/g)) tabs.add(tab)
+}
+
 /**
  * Opens tabs, and compares whatever they show with what the search knows. That takes long: several files
  * share the tabs, so that they run beside each other.
  */
 export function compareWithSearch(isMeant: (tab: string) => boolean) {
-  const tabs = new Set(settingsSearchIndex.map(({ tab }) => tab))
   it.each([...tabs].filter(isMeant))(
     'the search knows each setting of the %s tab, and none that is not there',
     async (name) => {

@@ -25,7 +25,6 @@ const syncStep = 1 / 15
 /** In pixels. */
 const seekBarHeight = 50
 
-/** Where the viewer is now, for what shows more of the playhead than the graphs do. */
 let redrawPending = false
 let lastAnimationTime: number | undefined
 let isBorrowed = false

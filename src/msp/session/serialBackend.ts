@@ -16,7 +16,7 @@ import {
   linkWasClosed,
   logHead,
 } from './boardLink'
-import { installCliPanel } from '../cli/cliPanel'
+import { installCliPanel } from './cliPanel'
 import { parseConnectDeeplink } from './connectDeeplink'
 import { startHandshake } from './handshake'
 import { claimBoards, connectIfFree } from './otherWindows'

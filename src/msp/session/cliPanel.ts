@@ -7,8 +7,8 @@ import { isAtLeast } from '@/shell/versions'
 import { useFlightControllerStore } from '../board/flightController'
 import { lockMotors, noteChange } from '../board/memory'
 import { API_VERSION_1_47 } from '../board/versions'
-import { scheduleRebootReconnect } from '../session/reboot'
-import { firstCliError, sendCliCommand } from './cliCommands'
+import { firstCliError, sendCliCommand } from '../cli/cliCommands'
+import { scheduleRebootReconnect } from './reboot'
 
 /** A small window for single commands, opened with Ctrl+I. */
 
