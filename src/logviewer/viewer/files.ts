@@ -3,11 +3,12 @@ import { loadVideoFile } from '@/logviewer/player/playback'
 import { preferences } from '@/logviewer/player/preferences'
 import { useAppStore } from '@/logviewer/stores/app'
 import { ConfigDefaultsLoader, loadConfigFile } from '@/logviewer/stores/configurationFiles'
+import { tellFailure } from '@/logviewer/stores/failures'
 import { useGraphStore } from '@/logviewer/stores/graph'
 import { errorText } from '@/shell/errorText'
 import { requireReadableSize } from '@/shell/files/size'
 import { paced } from '@/shell/progress'
-import { openLogFile } from './openLog'
+import { endOfFilm, openLogFile } from './openLog'
 import { showView } from './views'
 import { loadWorkspacesFile } from './workspaces/workspacesFile'
 
@@ -30,10 +31,16 @@ const isConfigurationDump = async (file: File) =>
 /** The log file that is being read. */
 let reading: AbortController | undefined
 
+/** Gives up the log file that is being read. Whoever waits for it then waits for ever. */
+export function endReading() {
+  reading?.abort()
+  useAppStore().openingFile = undefined
+}
+
 /** Reads and opens a log file in place of the one that is still being read. */
 async function readLog(file: File) {
   requireReadableSize(file)
-  reading?.abort()
+  endReading()
   const own = (reading = new AbortController())
   const app = useAppStore()
   const tell = paced((percent) => {
@@ -42,7 +49,9 @@ async function readLog(file: File) {
   tell(0)
   try {
     const { bytes, index } = await readLogFile(file, own.signal, (share) => tell(100 * share))
-    openLogFile(bytes, file.name, index)
+    await endOfFilm()
+    // Another one may have been chosen meanwhile.
+    if (!own.signal.aborted) openLogFile(bytes, file.name, index)
   } finally {
     own.abort()
     if (reading === own) app.openingFile = undefined
@@ -62,7 +71,7 @@ async function readViewerFile(file: File) {
     }
   } catch (error) {
     console.error(`blackbox-viewer: cannot read ${file.name}`, error)
-    alert(`${file.name} cannot be read:\n\n${errorText(error)}`)
+    tellFailure(`${file.name} cannot be read:\n\n${errorText(error)}`)
   }
 }
 
