@@ -30,17 +30,27 @@ const isConfigurationDump = async (file: File) =>
 
 /** The log file that is being read. */
 let reading: AbortController | undefined
+/** Choices are numbered as the pilot makes them. */
+let choices = 0
+/** That of the log which he wants now. */
+let wanted = 0
 
-/** Gives up the log file that is being read. Whoever waits for it then waits for ever. */
-export function endReading() {
+/**
+ * Gives up the log file that is being read, for a log that was chosen later. Whoever waits for it then
+ * waits for ever.
+ */
+export function endReading(choice = ++choices) {
+  wanted = choice
   reading?.abort()
   useAppStore().openingFile = undefined
 }
 
 /** Reads and opens a log file in place of the one that is still being read. */
-async function readLog(file: File) {
+async function readLog(file: File, choice: number) {
   requireReadableSize(file)
-  endReading()
+  // A memory card that has to wake up gives its first bytes late.
+  if (choice < wanted) return
+  endReading(choice)
   const own = (reading = new AbortController())
   const app = useAppStore()
   const tell = paced((percent) => {
@@ -59,9 +69,10 @@ async function readLog(file: File) {
 }
 
 async function readViewerFile(file: File) {
+  const choice = ++choices
   try {
     if (!(await isConfigurationDump(file))) {
-      await readLog(file)
+      await readLog(file, choice)
     } else if (/default/i.test(file.name)) {
       await new ConfigDefaultsLoader(preferences).loadFile(file)
     } else {
