@@ -49,13 +49,13 @@ test('a file chosen meanwhile takes the place of the one that is being read', as
   await expect(page.locator('#bbv-navbar')).not.toContainText('%')
 })
 
-test.describe('a file of 2 GiB', () => {
+test.describe('a file larger than browsers hand over', () => {
   test.use({ expectedErrors: [/too large\. The limit is 2 GB/] })
 
   test('is called too large', async ({ page }, info) => {
     await openViewer(page)
     const told = page.waitForEvent('dialog')
-    await choose(page, await largeFile(info, 'huge.bbl', 2 ** 31))
+    await choose(page, await largeFile(info, 'huge.bbl', 2 ** 31 - 2 ** 21 + 1))
     expect((await told).message()).toMatch(/^huge\.bbl cannot be read:\s+The file is too large/)
     await expect(page.locator('#bbv-welcome')).toContainText('Open a flight log')
   })
@@ -85,16 +85,28 @@ test('an export goes on with its flight while another one is shown', async ({ pa
   )
 })
 
-test.describe('leaving the viewer while it downloads', () => {
-  test.use({ expectedErrors: [/Leaving the viewer has ended the download/] })
+test('pressing "Download from FC" ends the reading of a file', async ({
+  page,
+  makeBoard,
+}, info) => {
+  const board = await makeBoard({ flash: sparrow.bytes })
+  await openTab(page, board, 'blackbox_viewer')
+  await choose(page, await largeFile(info, 'long.bbl', 2 ** 29))
+  await expect(page.locator('#bbv-welcome')).toContainText(/long\.bbl\s*\d+ %/)
+  await page.getByRole('button', { name: 'Download from FC' }).first().click()
+  await expect(page.locator('#bbv-welcome')).not.toContainText('long.bbl')
+  await expect.poll(() => page.workers().length).toBe(0)
+  await expect(page.locator('#bbv-statusbar')).toContainText('Sparrow')
+})
 
-  test('is told to be what has ended the download', async ({ page, makeBoard }) => {
-    const board = await makeBoard({ flash: longLog(2) })
-    await openTab(page, board, 'blackbox_viewer')
-    await page.getByRole('button', { name: 'Download from FC' }).first().click()
-    await expect(page.getByRole('button', { name: /Downloading… [1-9]/ }).first()).toBeVisible()
-    const told = page.waitForEvent('dialog')
-    await page.getByRole('button', { name: 'Setup' }).first().click()
-    expect((await told).message()).toContain('Leaving the viewer has ended the download.')
-  })
+test('leaving the viewer ends its download, without a message box over the next tab', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard({ flash: longLog(2) })
+  await openTab(page, board, 'blackbox_viewer')
+  await page.getByRole('button', { name: 'Download from FC' }).first().click()
+  await expect(page.getByRole('button', { name: /Downloading… [1-9]/ }).first()).toBeVisible()
+  await page.getByRole('button', { name: 'Setup' }).first().click()
+  await expect(page.getByText('Leaving the viewer has ended the download.').first()).toBeVisible()
 })

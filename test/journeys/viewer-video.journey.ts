@@ -91,6 +91,21 @@ test('the marked range becomes a film of the chosen size and rate', async ({ pag
   expect(await viewerState(page)).toEqual(before)
 })
 
+test('a flight that is opened meanwhile waits until the film is made', async ({ page }) => {
+  await markStretch(page, 1, 2)
+  await page.getByRole('button', { name: 'Export Video' }).click()
+  const other = writeLog({ seconds: 1, fields: quadFields, headers: { 'Craft name': 'Wasp' } })
+  await page
+    .getByLabel('Log file', { exact: true })
+    .setInputFiles({ name: 'other.bbl', mimeType: '', buffer: Buffer.from(other.bytes) })
+  const dialog = page.getByRole('dialog', { name: 'Export Video' })
+  await dialog.getByRole('button', { name: 'Start Export' }).click()
+  await expect(dialog).toContainText('Saved flight.01.mp4 — 30 frames', { timeout: 60_000 })
+  await expect(page.locator('#bbv-statusbar')).toContainText('Sparrow')
+  await dialog.getByRole('button', { name: 'Close' }).last().click()
+  await expect(page.locator('#bbv-statusbar')).toContainText('Wasp')
+})
+
 test('a film that is cancelled half-way gives the viewer back as it was', async ({ page }) => {
   const videoConfig = { width: 1920, height: 1080, frameRate: 50 }
   await markStretch(page, 1, 7, { videoConfig })

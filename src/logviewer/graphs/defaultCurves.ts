@@ -128,8 +128,8 @@ const rangeRules: [names: RegExp, rule: RangeRule][] = [
 ]
 
 /**
- * The range that shows a field's usual swing, on a straight line. Fields whose range no rule knows
- * are read from start to end, which takes seconds in a long log.
+ * The range that shows a field's usual swing, on a straight line. For computed fields whose range no
+ * rule knows, the log is read from start to end, which takes seconds when it is long.
  */
 export function getDefaultCurveForField(log: FlightLog, name: string) {
   const [, rule = ownRange] = rangeRules.find(([names]) => names.test(name)) ?? []

@@ -3,6 +3,7 @@ import { logEventCodes } from './enums'
 import type { LogEvent } from './events'
 import { findFields, findTriple, readTriple, type Triple } from './frame'
 import type { FrameListener, LogParser } from './logParser'
+import { widenRange } from './lookup'
 import { rcCommandScales, type RcCommandScale } from './rcCommandScale'
 import { mergeRanges, type LogStatistics, type ValueRange } from './statistics'
 
@@ -10,7 +11,7 @@ import { mergeRanges, type LogStatistics, type ValueRange } from './statistics'
 const intraFramesPerChunk = 4
 
 export interface WholeLogStatistics extends LogStatistics {
-  /** Ranges of the main and slow fields, by main field index. */
+  /** Ranges of the logged fields that have a value, by main field index. */
   field: ValueRange[]
 }
 
@@ -96,6 +97,7 @@ class ChunkDirectoryBuilder {
   private readonly motors: number[]
   private readonly rcCommands: number[]
   private readonly rcCommandScales: RcCommandScale[]
+  private readonly gpsNames: readonly string[]
 
   private intraFrames = 0
   private lastTime?: number
@@ -105,6 +107,8 @@ class ChunkDirectoryBuilder {
   private slow = new Float64Array()
   private home = new Float64Array()
   private gps = new Float64Array()
+  private gpsIsNew = false
+  private gpsRanges: (ValueRange | undefined)[] = []
   private sawEnd = false
 
   constructor(
@@ -118,6 +122,7 @@ class ChunkDirectoryBuilder {
     this.motors = findFields(fields, 'motor', 8)
     this.rcCommands = findFields(fields, 'rcCommand', 3)
     this.rcCommandScales = rcCommandScales(parser.sysConfig, fields)
+    this.gpsNames = parser.frameDefs.G?.name.slice(1) ?? []
   }
 
   readonly onFrameReady: FrameListener = (valid, frame, marker, offset) => {
@@ -125,6 +130,7 @@ class ChunkDirectoryBuilder {
       // Frames before the first home position are worth nothing to the statistics, but the speed
       // and the satellites in them are true.
       this.gps = frame.slice(1)
+      this.gpsIsNew = true
     } else if (!valid) return
     else if (marker === 'S') this.slow = frame.slice()
     else if (marker === 'H') this.home = frame.slice()
@@ -135,6 +141,7 @@ class ChunkDirectoryBuilder {
     const { directory, estimator, gyro, gyroScale, acc } = this
     const time = frame[1] ?? 0
     this.measure(time)
+    if (this.gpsIsNew) this.noteGpsRanges()
     directory.minTime ??= time
     // Not the largest: damage may have led a few frames into the future.
     directory.maxTime = time
@@ -153,6 +160,13 @@ class ChunkDirectoryBuilder {
       const rates = readTriple(frame, gyro)
       estimator.updateEstimatedAttitude(rates, readTriple(frame, acc), time, acc_1G, gyroScale)
     }
+  }
+
+  /** Ranges are of what main frames carry, so a GPS frame counts with the next of them. */
+  private noteGpsRanges() {
+    const { gps, gpsNames, gpsRanges } = this
+    this.gpsRanges = gpsNames.map((_, i) => widenRange(gpsRanges[i], [gps], i, gpsNames))
+    this.gpsIsNew = false
   }
 
   /** Leaves damaged stretches out of the logged time, by which the logging rate is measured. */
@@ -202,8 +216,13 @@ class ChunkDirectoryBuilder {
   /** Completes the directory when the log has been read, as far as that was possible. */
   finish(error?: string): IntraframeDirectory {
     const { directory, parser, rcCommandScales, sawEnd } = this
-    const { stats } = parser
-    directory.stats = { ...stats, field: mergeRanges(stats, rcCommandScales) }
+    const { stats, frameDefs } = parser
+    const field = mergeRanges(stats, rcCommandScales)
+    const firstGps = (frameDefs.I?.count ?? 0) + (frameDefs.S?.count ?? 0)
+    this.gpsRanges.forEach((range, i) => {
+      if (range) field[firstGps + i] = range
+    })
+    directory.stats = { ...stats, field }
     directory.error = error
     if (directory.minTime === undefined)
       directory.error ??= sawEnd ? 'Logging paused, no data' : 'Log truncated, no data'

@@ -116,9 +116,8 @@ test('knows the range of a field over a stretch and over all time', () => {
     min: 20,
     max: 60,
   })
-  expect(log.getMinMaxForFieldDuringAllTime('GPS_speed')).toEqual({ min: 0, max: 80 })
   log.setFieldSmoothing({ [speed]: 1000 })
-  expect(log.getMinMaxForFieldDuringAllTime('GPS_speed')).toEqual({ min: 5, max: 75 })
+  expect(log.getMinMaxForFieldDuringAllTime('GPS_speed')).toEqual({ min: 0, max: 80 })
   expect(log.getMinMaxForFieldDuringAllTime('nothing')).toBeUndefined()
 })
 
@@ -145,36 +144,48 @@ test('leaves out of a range the place of a receiver without a fix', () => {
   ]
   const frames = places.flatMap((place, i) => [frame('G', 0, ...place), frame('I', i, i * 1000)])
   const log = opened({ I: main, G: ['time', 'GPS_coord[0]', 'GPS_altitude'] }, frames)
-  const ranges = ['GPS_coord[0]', 'GPS_altitude'].map((name) =>
-    log.getMinMaxForFieldDuringAllTime(name),
-  )
+  const ranges = ['GPS_coord[0]', 'GPS_altitude'].map((name) => {
+    log.setFieldSmoothing({ [log.getMainFieldIndexByName(name) ?? -1]: 1000 })
+    return log.getMinMaxForFieldDuringAllTime(name)
+  })
   expect(ranges).toEqual([
     { min: -338_600_000, max: -338_500_000 },
     { min: 4800, max: 5200 },
   ])
 })
 
-test('reads a log only once for the ranges of all its fields', () => {
+test.each([
+  ['logged', ['GPS_speed', 'GPS_altitude'], 0],
+  ['computed', ['rcCommands[0]', 'rcCommands[1]'], 1],
+])('reads a log no more than needed for the ranges of %s fields', (_, names, times) => {
   const log = opened(
-    { I: main, G: ['time', 'GPS_speed', 'GPS_altitude'] },
-    nine.flatMap((i) => [frame('G', 0, i, -i), frame('I', i, i * 1000)]),
+    { I: [...main, 'setpoint[0]', 'setpoint[1]'], G: ['time', 'GPS_speed', 'GPS_altitude'] },
+    nine.flatMap((i) => [frame('G', 0, i, -i), frame('I', i, i * 1000, i, -i)]),
+    { 'Firmware revision': 'Dravolinex 4.5.0' },
   )
   const walk = vi.spyOn(log, 'walkChunks')
-  const ranges = ['GPS_speed', 'GPS_altitude', 'GPS_speed'].map((name) => {
+  const ranges = [...names, ...names].map((name) => {
     // The graphs set their smoothing again whenever one of them changes.
     log.setFieldSmoothing({ 0: 3000 })
     return log.getMinMaxForFieldDuringAllTime(name)
   })
-  expect(ranges.map((range) => range?.max)).toEqual([8, 0, 8])
-  expect(walk).toHaveBeenCalledTimes(1)
+  expect(ranges.map((range) => range?.max)).toEqual([8, 0, 8, 0])
+  expect(walk).toHaveBeenCalledTimes(times)
 })
 
-test('reads a log only once for a field without any value', () => {
-  const log = opened({ I: main, G: ['time', 'GPS_speed'] }, [frame('I', 0, 0)])
+test.each([
+  ['GPS_speed', 0],
+  ['axisError[0]', 1],
+])('reads a log no more than needed for %s without any value', (name, times) => {
+  const log = opened(
+    { I: [...main, 'gyroADC[0]'], G: ['time', 'GPS_speed'] },
+    [frame('I', 0, 0, 5)],
+    { gyro_scale: '0x7fc00000' },
+  )
   const walk = vi.spyOn(log, 'walkChunks')
-  const ranges = [1, 2].map(() => log.getMinMaxForFieldDuringAllTime('GPS_speed'))
+  const ranges = [1, 2].map(() => log.getMinMaxForFieldDuringAllTime(name))
   expect(ranges).toEqual([undefined, undefined])
-  expect(walk).toHaveBeenCalledTimes(1)
+  expect(walk).toHaveBeenCalledTimes(times)
 })
 
 test('walks through a stretch of the log by the same chunks as a request for it', () => {

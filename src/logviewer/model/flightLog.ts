@@ -194,9 +194,9 @@ export class FlightLog extends LogConversions {
 
   getMinMaxForFieldDuringAllTime(name: string): ValueRange | undefined {
     const field = this.getMainFieldIndexByName(name)
-    if (field === undefined) return undefined
-    const logged = this.getStats()?.field ?? []
-    if (logged[field]) return logged[field]
+    if (field === undefined || !this.decoder) return undefined
+    const { directory, loggedFieldCount } = this.decoder
+    if (field < loggedFieldCount) return directory.stats?.field[field]
 
     const halfWindow = this.smoothing[field] ?? 0
     const found = this.foundRanges.get(halfWindow) ?? []
@@ -204,7 +204,7 @@ export class FlightLog extends LogConversions {
     if (!(field in found)) {
       // Reading the log is what takes the time, so all fields that are not smoothed go together.
       const names = this.getMainFieldNames()
-      const fields = halfWindow ? [field] : [...names.keys()].filter((index) => !logged[index])
+      const fields = halfWindow ? [field] : [...names.keys()].slice(loggedFieldCount)
       const smoothing = halfWindow ? { [field]: halfWindow } : {}
       for (const { frames } of this.walkChunks(undefined, undefined, smoothing))
         for (const index of fields) found[index] = widenRange(found[index], frames, index, names)

@@ -8,6 +8,8 @@ import { LogParser } from './logParser'
 const chunksPerMessage = 5000
 /** Of a file, fetched at once. */
 const partSize = 2 ** 24
+/** Small files are read sooner than more workers would start. */
+const smallFile = 2 ** 25
 
 const send = (message: ReadMessage, transfer: Transferable[] = []) =>
   postMessage(message, { transfer })
@@ -36,8 +38,8 @@ async function read({ file, log }: ReadRequest) {
     send({ done: part.byteLength })
   }
   const beginOffsets = new LogIndex(bytes).getBeginOffsets()
-  const [begin = 0, end = 0] = beginOffsets
-  if (beginOffsets.length === 2) readLog(bytes, 0, begin, end)
+  if (beginOffsets.length === 2 || bytes.length < smallFile)
+    beginOffsets.slice(1).forEach((end, n) => readLog(bytes, n, beginOffsets[n] ?? 0, end))
   send({ bytes, beginOffsets }, [bytes.buffer])
 }
 

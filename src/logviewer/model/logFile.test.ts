@@ -51,13 +51,17 @@ it.each([
   { what: 'one flight', bytes: flight },
   { what: 'one flight behind a damaged begin', bytes: joined([Uint8Array.of(1, 2, 3), flight]) },
   { what: 'several flights', bytes: joined([flight, empty, flight, flight.subarray(0, 300)]) },
+  {
+    what: 'several flights behind 32 MB',
+    bytes: joined([new Uint8Array(2 ** 25), flight, flight]),
+  },
   { what: 'no flight', bytes: Uint8Array.of(1, 2, 3) },
 ])('finds in a file with $what the same as without workers', async ({ what, bytes }) => {
   if (what === 'several flights') expectErrors(/^Error parsing header of log #4/)
   const file = new File([new Uint8Array(bytes)], 'flight.bbl')
   const read = await readLogFile(file, new AbortController().signal, () => {})
   const expected = new LogIndex(bytes)
-  expect(read.bytes).toEqual(bytes)
+  expect(Buffer.compare(read.bytes, bytes)).toBe(0)
   expect(read.index.getBeginOffsets()).toEqual(expected.getBeginOffsets())
   expect(read.index.getIntraframeDirectories()).toEqual(expected.getIntraframeDirectories())
   // A message loses what is no value of the record itself.

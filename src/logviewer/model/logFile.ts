@@ -61,7 +61,7 @@ export async function readLogFile(
   const first = startWorker()
   await read(first, { file })
   first.terminate()
-  // The only log of a file has been read with it.
+  // The only log of a file has been read with it, and those of a small one.
   let next = directories.length
   const count = beginOffsets.length - 1
   async function readLogs() {

@@ -1,5 +1,6 @@
 import { useAppStore } from './app'
 import { useBlackboxLogStore } from './blackboxLog'
+import { tellFailure } from './failures'
 import { useGraphStore } from './graph'
 import type { MarkedRegion } from './graphObjects'
 import { usePlaybackStore } from './playback'
@@ -86,5 +87,5 @@ export function setVideoOutTime(time: number | null) {
 export function onVideoError({ target }: Event) {
   const error = target instanceof HTMLMediaElement ? target.error : null
   const reason = error?.code ? ` ERROR (${error.code}): ${error.message}` : ''
-  alert(`Error while loading the video.${reason}`)
+  tellFailure(`Error while loading the video.${reason}`)
 }

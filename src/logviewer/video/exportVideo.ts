@@ -116,8 +116,7 @@ async function renderFilm(
     const frameTime = timeFrames()
     let lastYield = performance.now()
     for (let frame = 0; frame < totalFrames; frame++) {
-      // The log from the board may open meanwhile, in place of the one on film.
-      if (run.cancelled || useGraphStore().graph !== graph) {
+      if (run.cancelled) {
         await output.cancel()
         return { frames: frame, bytes: sink.written, cancelled: true }
       }

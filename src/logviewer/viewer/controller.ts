@@ -19,7 +19,7 @@ import { showActivity } from './activity'
 import { loadFiles } from './files'
 import { expandGraphConfig, newGraphConfig, reorderGraphs, zoomGraphConfig } from './graphEdits'
 import { fieldWheel, resetPen } from './keys/penSlots'
-import { openLogAtIndex, openLogFile } from './openLog'
+import { endOfFilm, openLogAtIndex, openLogFile } from './openLog'
 import { setActiveShown } from './workspaces/shownWorkspace'
 import {
   applyDefaultWorkspace,
@@ -99,7 +99,10 @@ function fillSlots() {
   const graph = useGraphStore()
   Object.assign(useAppStore(), {
     loadFiles,
-    loadLogBuffer: (bytes: Uint8Array, name = 'BLACKBOX_LOG.BBL') => openLogFile(bytes, name),
+    async loadLogBuffer(bytes: Uint8Array, name = 'BLACKBOX_LOG.BBL') {
+      await endOfFilm()
+      openLogFile(bytes, name)
+    },
     newGraphConfig,
     exportWorkspaces() {
       playback.setGraphState(0)

@@ -4,6 +4,7 @@ import type { FlightLog } from '@/logviewer/model/flightLog'
 import { readWholeLog } from '@/logviewer/model/wholeLog'
 import { findAnalyser } from '@/logviewer/spectrum/analyserController'
 import { useAppStore } from '@/logviewer/stores/app'
+import { tellFailure } from '@/logviewer/stores/failures'
 import { fileAccess, unlessClosed } from '@/shell/files'
 import { showNotice } from './notice'
 
@@ -45,7 +46,7 @@ async function pickAndWrite(
   const what = kind.toUpperCase()
   const tell = (text: string, error: unknown) => {
     console.error(text, error)
-    alert(`${text}\n${error instanceof Error ? error.message : String(error)}`)
+    tellFailure(`${text}\n${error instanceof Error ? error.message : String(error)}`)
   }
   const picking = fileAccess.pickSaveFile(
     suggestedName,

@@ -3,11 +3,12 @@ import { loadVideoFile } from '@/logviewer/player/playback'
 import { preferences } from '@/logviewer/player/preferences'
 import { useAppStore } from '@/logviewer/stores/app'
 import { ConfigDefaultsLoader, loadConfigFile } from '@/logviewer/stores/configurationFiles'
+import { tellFailure } from '@/logviewer/stores/failures'
 import { useGraphStore } from '@/logviewer/stores/graph'
 import { errorText } from '@/shell/errorText'
 import { requireReadableSize } from '@/shell/files/size'
 import { paced } from '@/shell/progress'
-import { openLogFile } from './openLog'
+import { endOfFilm, openLogFile } from './openLog'
 import { showView } from './views'
 import { loadWorkspacesFile } from './workspaces/workspacesFile'
 
@@ -29,11 +30,27 @@ const isConfigurationDump = async (file: File) =>
 
 /** The log file that is being read. */
 let reading: AbortController | undefined
+/** Choices are numbered as the pilot makes them. */
+let choices = 0
+/** That of the log which he wants now. */
+let wanted = 0
+
+/**
+ * Gives up the log file that is being read, for a log that was chosen later. Whoever waits for it then
+ * waits for ever.
+ */
+export function endReading(choice = ++choices) {
+  wanted = choice
+  reading?.abort()
+  useAppStore().openingFile = undefined
+}
 
 /** Reads and opens a log file in place of the one that is still being read. */
-async function readLog(file: File) {
+async function readLog(file: File, choice: number) {
   requireReadableSize(file)
-  reading?.abort()
+  // A memory card that has to wake up gives its first bytes late.
+  if (choice < wanted) return
+  endReading(choice)
   const own = (reading = new AbortController())
   const app = useAppStore()
   const tell = paced((percent) => {
@@ -42,7 +59,9 @@ async function readLog(file: File) {
   tell(0)
   try {
     const { bytes, index } = await readLogFile(file, own.signal, (share) => tell(100 * share))
-    openLogFile(bytes, file.name, index)
+    await endOfFilm()
+    // Another one may have been chosen meanwhile.
+    if (!own.signal.aborted) openLogFile(bytes, file.name, index)
   } finally {
     own.abort()
     if (reading === own) app.openingFile = undefined
@@ -50,9 +69,10 @@ async function readLog(file: File) {
 }
 
 async function readViewerFile(file: File) {
+  const choice = ++choices
   try {
     if (!(await isConfigurationDump(file))) {
-      await readLog(file)
+      await readLog(file, choice)
     } else if (/default/i.test(file.name)) {
       await new ConfigDefaultsLoader(preferences).loadFile(file)
     } else {
@@ -62,7 +82,7 @@ async function readViewerFile(file: File) {
     }
   } catch (error) {
     console.error(`blackbox-viewer: cannot read ${file.name}`, error)
-    alert(`${file.name} cannot be read:\n\n${errorText(error)}`)
+    tellFailure(`${file.name} cannot be read:\n\n${errorText(error)}`)
   }
 }
 

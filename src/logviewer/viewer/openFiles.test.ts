@@ -10,7 +10,7 @@ import { useSettingsStore } from '@/logviewer/stores/settings'
 import { frame, smallLog } from '../../../test/logs/smallLog'
 import { getActivityRange } from './activity'
 import { speedScale, zoomScale } from './controls/sliderScales'
-import { classifyViewerFile } from './files'
+import { classifyViewerFile, endReading, loadFiles } from './files'
 import { describeLog } from './openLog'
 
 beforeEach(() => setActivePinia(createPinia()))
@@ -24,6 +24,35 @@ it.each([
 ])('takes %s of %i bytes for a %s', (name, size, kind) => {
   expect(classifyViewerFile({ name, size })).toBe(kind)
 })
+
+/** A file whose first bytes are these, once they are there. */
+function fileWith(name: string, begin: string | Promise<string>) {
+  const part = Object.assign(new Blob(), { text: async () => begin })
+  return Object.assign(new File([], name), { slice: () => part })
+}
+
+it.each([
+  ['another file', () => loadFiles([fileWith('newer.bbl', '')]), ['newer.bbl']],
+  ['the log of the board', () => endReading(), []],
+  ['a configuration dump', () => loadFiles([fileWith('dump.txt', '# dump')]), ['late.bbl']],
+])(
+  'reads the right log when a file wakes up after the choice of %s',
+  async (_, choose, expected) => {
+    const read: string[] = []
+    class Reader {
+      postMessage = ({ file }: { file: File }) => read.push(file.name)
+      terminate() {}
+    }
+    vi.stubGlobal('Worker', Reader)
+    const begin = new Promise<string>((resolve) => setTimeout(resolve, 10, ''))
+    loadFiles([fileWith('late.bbl', begin)])
+    choose()
+    await begin
+    await new Promise((resolve) => setTimeout(resolve))
+    expect(read).toEqual(expected)
+    vi.unstubAllGlobals()
+  },
+)
 
 function open(bytes: Uint8Array) {
   const log = new FlightLog(bytes)

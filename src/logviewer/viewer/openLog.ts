@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core'
 import { GraphConfig } from '@/logviewer/graphs/graphConfig'
 import { Grapher } from '@/logviewer/graphs/grapher'
 import { FlightLog } from '@/logviewer/model/flightLog'
@@ -11,6 +12,7 @@ import {
 } from '@/logviewer/player/playback'
 import { useAppStore } from '@/logviewer/stores/app'
 import { useBlackboxLogStore } from '@/logviewer/stores/blackboxLog'
+import { tellFailure } from '@/logviewer/stores/failures'
 import { useGraphStore } from '@/logviewer/stores/graph'
 import { usePlaybackStore } from '@/logviewer/stores/playback'
 import { useSettingsStore } from '@/logviewer/stores/settings'
@@ -124,6 +126,9 @@ function openFirst(log: FlightLog, indexes: Iterable<number>) {
   throw new Error('No logs in this file could be parsed successfully')
 }
 
+/** A film is made of the page's own graphs: until its dialog is closed, they must show no other log. */
+export const endOfFilm = () => until(() => useAppStore().videoExportDialogOpen).toBe(false)
+
 /** Opens the logs of a file. What was open stays until the new one is. */
 export function openLogFile(bytes: Uint8Array, name: string, index?: LogIndex) {
   const graph = useGraphStore()
@@ -136,7 +141,7 @@ export function openLogFile(bytes: Uint8Array, name: string, index?: LogIndex) {
     useBlackboxLogStore().logIndexEntries = buildLogIndexEntries(log)
     showLog(log)
   } catch (error) {
-    alert(`Sorry, an error occurred while trying to open this log:\n\n${String(error)}`)
+    tellFailure(`Sorry, an error occurred while trying to open this log:\n\n${String(error)}`)
   }
 }
 

@@ -1,4 +1,5 @@
 import { applyHeaderLayout, getHeaderLayout } from '@/logviewer/graphs/headerLayout'
+import { tellFailure } from '@/logviewer/stores/failures'
 import { errorText } from '@/shell/errorText'
 import { fileAccess, unlessClosed } from '@/shell/files'
 import { canDraw, readWorkspaces } from './readWorkspaces'
@@ -15,7 +16,7 @@ export async function loadWorkspacesFile(file: File) {
     replaceWorkspaces(workspaces)
   } catch (error) {
     console.warn('Failed to load workspace file:', error)
-    alert('Invalid workspace file. No settings were changed.')
+    tellFailure('Invalid workspace file. No settings were changed.')
     return
   }
   alert('Workspaces Loaded')
@@ -35,6 +36,6 @@ export async function saveWorkspacesFile() {
     }
     await fileAccess.writeFile(file, JSON.stringify(content, null, 4))
   } catch (error) {
-    alert(`The workspaces could not be saved:\n\n${errorText(error)}`)
+    tellFailure(`The workspaces could not be saved:\n\n${errorText(error)}`)
   }
 }
