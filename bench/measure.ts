@@ -48,7 +48,8 @@ export async function slowness(): Promise<number> {
   return Math.max(1, time / computingTime)
 }
 
-const timeUnits = ['s', 'ms', 'µs']
+/** What takes longer on a slower machine; per cent are how much of the time a page is busy. */
+const timeUnits = ['s', 'ms', 'µs', '%']
 
 const shown = (value: number) =>
   value.toLocaleString('en', { maximumFractionDigits: value < 10 ? 2 : 0 })

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { Page } from '@playwright/test'
+import { busyRadio } from '../board/radio'
 import { choose, codesOf, expect, logLines, openTab, test } from './boards'
 
 type Board = Parameters<typeof codesOf>[0]
@@ -165,4 +166,22 @@ test('the radio emulator flies until the command line opens', async ({ page, mak
   const closed = emulator.waitForEvent('close')
   await page.getByRole('button', { name: 'CLI', exact: true }).click()
   await closed
+})
+
+test('the graph of the channels is only drawn where it is seen', async ({ page, makeBoard }) => {
+  await page.setViewportSize({ width: 390, height: 844 })
+  const board = await makeBoard({ radio: busyRadio })
+  await openTab(page, board, 'receiver')
+  const graph = page.getByRole('img', { name: 'Channels over time' })
+  const top = page.getByRole('heading', { name: 'Receiver', exact: true })
+  const picture = () => graph.evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL())
+  const changes = async () => {
+    const before = await picture()
+    await page.waitForTimeout(500)
+    return (await picture()) !== before
+  }
+  for (const isSeen of [true, false, true]) {
+    await (isSeen ? graph : top).scrollIntoViewIfNeeded()
+    await expect.poll(changes).toBe(isSeen)
+  }
 })

@@ -134,3 +134,50 @@ test('a name is text, whatever it says', async ({ page, makeBoard }) => {
   await expect(value(page, 'Board:')).toHaveText(name)
   await expect(page.locator('img[src=x]')).toHaveCount(0)
 })
+
+test('the craft is drawn when it moves, and again when its drawing context was lost', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  const rollTo = (tenths: number) =>
+    (board.settings.live[108] = Uint8Array.from([tenths, 0, 0, 0, 0, 0]))
+  rollTo(50)
+  await page.addInitScript(() => {
+    const { drawElements } = WebGL2RenderingContext.prototype
+    Object.assign(window, { drawings: 0 })
+    WebGL2RenderingContext.prototype.drawElements = function (...what) {
+      Object.assign(window, { drawings: Number(Reflect.get(window, 'drawings')) + 1 })
+      drawElements.apply(this, what)
+    }
+  })
+  await startApp(page, {}, `?connect=${board.url}`)
+  const drawings = () => page.evaluate<number>('drawings')
+  const craft = page.locator('.tab-setup canvas')
+  /** What has been drawn when the board has told its attitude some more times. */
+  async function settled() {
+    const told = codesOf(board).filter((code) => code === 108).length
+    await expect
+      .poll(() => codesOf(board).filter((code) => code === 108).length)
+      .toBeGreaterThan(told + 10)
+    return drawings()
+  }
+  await expect.poll(drawings).toBeGreaterThan(0)
+  const before = await settled()
+  expect(await settled()).toBe(before)
+  const level = await craft.screenshot()
+
+  rollTo(200)
+  await expect.poll(drawings).toBeGreaterThan(before)
+  await settled()
+  const rolled = await craft.screenshot()
+  expect(rolled.equals(level)).toBe(false)
+
+  const context = await craft.evaluateHandle((canvas: HTMLCanvasElement) =>
+    canvas.getContext('webgl2')?.getExtension('WEBGL_lose_context'),
+  )
+  await context.evaluate((context) => context?.loseContext())
+  await expect.poll(async () => (await craft.screenshot()).equals(rolled)).toBe(false)
+  await context.evaluate((context) => context?.restoreContext())
+  await expect.poll(async () => (await craft.screenshot()).equals(rolled)).toBe(true)
+})
