@@ -42,6 +42,7 @@ it.each([
   expect(serial.selectProtocol(path)?.constructor.name).toBe(transport)
   expect(serial.canOpen(' tcp://192.168.4.1:5761 ')).toBe(platform !== 'browser')
   expect(serial.canOpen(path)).toBe(path !== 'tcp://a' || platform !== 'browser')
+  expect(serial.canOpen(undefined)).toBe(true)
 })
 
 it('passes on what the active link says, and the devices of all', async () => {

@@ -92,8 +92,9 @@ class SerialFacade extends Emitter<SerialEvents> {
   }
 
   /** Whether the platform can open an address; a browser has no plain TCP. */
-  canOpen(address: string): boolean {
-    return this._hasRawTcp || !tcpAddressPattern.test(address.trim())
+  canOpen(address: unknown): boolean {
+    const isTcp = typeof address === 'string' && tcpAddressPattern.test(address.trim())
+    return this._hasRawTcp || !isTcp
   }
 
   async connect(

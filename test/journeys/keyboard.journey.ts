@@ -50,3 +50,24 @@ test('a reboot is read out in spite of its dialog, and leaves the keyboard in th
   await expect(page.getByRole('dialog')).toBeHidden()
   await expect(page.locator('#content')).toBeFocused()
 })
+
+test('the help that comes with the Tab key takes no press meant for the field below it', async ({
+  page,
+  makeBoard,
+}) => {
+  await openTab(page, await makeBoard(), 'power')
+  await page.getByLabel('Voltage divider').fill('12')
+  await page.keyboard.press('Tab')
+  const help = page.getByRole('tooltip').locator('xpath=../..')
+  await expect(help).toBeVisible()
+  const offset = page.getByLabel('Current offset')
+  const [covered, cover] = [await offset.boundingBox(), await help.boundingBox()]
+  if (!covered || !cover) throw new Error('There is nothing to press')
+  // Where one lies over the other.
+  const x = Math.max(covered.x, cover.x) + 5
+  const y = Math.max(covered.y, cover.y) + 5
+  expect(x).toBeLessThan(Math.min(covered.x + covered.width, cover.x + cover.width))
+  expect(y).toBeLessThan(Math.min(covered.y + covered.height, cover.y + cover.height))
+  await page.mouse.click(x, y)
+  await expect(offset).toBeFocused()
+})

@@ -11,6 +11,8 @@ test('the board gets the whole table, the features that follow, and restarts', a
   // UART2 speaks MSP and sends telemetry (LTM).
   const ports = board.settings.read(4105)
   ports[20] = 0b10001
+  // UART3 moves a gimbal, of which the table knows nothing.
+  ports[31] = 0b100
   // Its VTX table has no power levels.
   board.settings.read(88)[14] = 0
   await openTab(page, board, 'ports')

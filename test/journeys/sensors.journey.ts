@@ -56,6 +56,19 @@ test('sensors are switched, and all other settings stay', async ({ page, makeBoa
   await expect(page.getByLabel('Accelerometer roll trim')).toHaveValue('-12')
 })
 
+test('older firmware is offered no angles that it would never get', async ({ page, makeBoard }) => {
+  const board = await makeBoard({ api: '1.46', compass })
+  await openTab(page, board, 'sensors')
+  await expect(page.getByLabel('Magnetometer alignment')).toHaveText('Custom')
+  await choose(page, 'Gyro 1 alignment', 'Custom')
+  await expect(page.getByText('you set the angles in the command line')).toHaveCount(2)
+  const expected = [...board.settings.read(126)]
+  await page.getByRole('button', save).click()
+  await board.waitFor(68)
+  expected[5] = 9
+  expect([...(board.settings.stored[126] ?? [])]).toEqual(expected)
+})
+
 test('the accelerometer is calibrated once the board says so', async ({ page, makeBoard }) => {
   const board = await makeBoard()
   const info = board.settings.read(4)

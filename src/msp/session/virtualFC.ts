@@ -74,7 +74,8 @@ function demoBoard(apiVersion: string): Demo {
 
     mixerConfig: { mixer: 3 },
     pidAdvancedConfig: {
-      pid_process_denom: 2, fast_pwm_protocol: 6, debugModeCount: debugModes.get(apiVersion)?.length,
+      pid_process_denom: 2, fast_pwm_protocol: 6, motorIdle: 5.5,
+      debugModeCount: debugModes.get(apiVersion)?.length,
     },
     motorData: repeat(8, () => null),
     motor3dConfig: { deadband3d_low: 1406, deadband3d_high: 1514, neutral: 1460 },

@@ -69,6 +69,16 @@ it('gives the board its OSD profile back when the pilot does, after half a save'
   expect(await save()).toEqual([1, 1800 & 255])
 })
 
+it('still wants the restart for a new port that the pilot has put off', async () => {
+  const { tab, osd } = await openTab({ api: '1.49' })
+  tab.ports.display.selectedIdentifier = 30
+  void tab.save({ restart: false })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(tab.frame).toMatchObject({ dirty: false, saving: false })
+  osd.unitMode = 0
+  expect(tab.frame.saveLabel).toBe('saveAndReboot')
+})
+
 it('still wants a restart, also on the next visit, for a port that the board has not stored at once', async () => {
   const { board, tab, save } = await openTab({ api: '1.49' })
   board.store.config.deviceIdentifier = 'one'

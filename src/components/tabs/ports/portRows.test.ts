@@ -17,14 +17,21 @@ const port = (...functions: SerialPortFunction[]) => ({
   blackbox_baudrate: 'AUTO',
 })
 
-it('keeps what the table shows of a port, with the speeds that the board wants', () => {
-  const row = readRow(port('GPS', 'TELEMETRY_LTM', 'GIMBAL'))
+it('takes functions that the table does not show only from a port that gets another use', () => {
+  const before = port('GPS', 'TELEMETRY_LTM', 'GIMBAL')
+  const row = readRow(before)
   expect(row).toMatchObject({ telemetry: 'TELEMETRY_LTM', sensor: 'GPS', peripheral: '' })
-  expect(writeRow(row)).toEqual({
-    ...port('TELEMETRY_LTM', 'GPS'),
-    gps_baudrate: '57600',
-    blackbox_baudrate: '115200',
+  const speeds = { gps_baudrate: '57600', blackbox_baudrate: '115200' }
+  expect(writeRow({ ...row, msp_baudrate: '9600' })).toEqual({
+    ...before,
+    ...speeds,
+    msp_baudrate: '9600',
   })
+  const changed = chooseFunction(row, 'telemetry', '')
+  expect(writeRow(changed)).toEqual({ ...port('GPS'), ...speeds })
+  expect(writeRow(chooseFunction(changed, 'telemetry', 'TELEMETRY_LTM')).functions).toContain(
+    'GIMBAL',
+  )
 })
 
 it.each([

@@ -13,6 +13,8 @@ export function readRow(port: SerialPort) {
     port.functions.map((name) => findFunction(group, name)?.name).find(Boolean) ?? ''
   return {
     identifier: port.identifier,
+    /** What the board has, also what the table does not show. */
+    functions: port.functions,
     isUsb: port.identifier === 20,
     msp: port.functions.includes('MSP'),
     rxSerial: port.functions.includes('RX_SERIAL'),
@@ -27,18 +29,20 @@ export function readRow(port: SerialPort) {
 }
 export type PortRow = ReturnType<typeof readRow>
 
+function chosenFunctions(row: PortRow): SerialPortFunction[] {
+  const { msp, rxSerial, telemetry, sensor, peripheral } = row
+  const functions = [msp && 'MSP', rxSerial && 'RX_SERIAL', telemetry, sensor, peripheral] as const
+  return functions.filter((name) => name !== false && name !== '')
+}
+
 export function writeRow(row: PortRow): SerialPort {
-  const functions: (SerialPortFunction | '')[] = [
-    row.msp ? 'MSP' : '',
-    row.rxSerial ? 'RX_SERIAL' : '',
-    row.telemetry,
-    row.sensor,
-    row.peripheral,
-  ]
+  const functions = chosenFunctions(row)
+  const isAsBefore = functions.join() === chosenFunctions(readRow(row)).join()
   const rate = (chosen: string, automatic: string) => (chosen === 'AUTO' ? automatic : chosen)
   return {
     identifier: row.identifier,
-    functions: functions.filter((name) => name !== ''),
+    // Those that the table does not show only go from a port that gets another use.
+    functions: isAsBefore ? row.functions : functions,
     msp_baudrate: row.msp_baudrate,
     telemetry_baudrate: row.telemetry_baudrate,
     gps_baudrate: rate(row.gps_baudrate, '57600'),

@@ -18,16 +18,26 @@ export function uidOfPhrase(phrase: string): number[] {
 
 export const uidText = (uid: Uid) => uid.join(',')
 
-const knownPhrases = () =>
+const storedPhrases = () =>
   Object(getConfig('binding_phrase_map').binding_phrase_map) as Record<string, unknown>
+
+/**
+ * As they were when the tab was read. Another window may add the phrase of this very receiver: the
+ * field, which is still empty, would look cleared.
+ */
+let knownPhrases: Record<string, unknown> = {}
+export function readPhrases(): void {
+  knownPhrases = storedPhrases()
+}
 
 /** Empty if the phrase was set elsewhere. */
 export function phraseOfUid(uid: Uid): string {
-  const phrase = knownPhrases()[uidText(uid)]
+  const phrase = knownPhrases[uidText(uid)]
   return typeof phrase === 'string' ? phrase : ''
 }
 
-export const rememberPhrase = (phrase: string) =>
-  setConfig({
-    binding_phrase_map: { ...knownPhrases(), [uidText(uidOfPhrase(phrase))]: phrase },
-  })
+export function rememberPhrase(phrase: string): void {
+  const uid = uidText(uidOfPhrase(phrase))
+  knownPhrases = { ...knownPhrases, [uid]: phrase }
+  setConfig({ binding_phrase_map: { ...storedPhrases(), [uid]: phrase } })
+}

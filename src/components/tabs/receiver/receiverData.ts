@@ -3,13 +3,14 @@ import { useFlightControllerStore } from '@/msp/board/flightController'
 import { API_VERSION_1_45, API_VERSION_1_47 } from '@/msp/board/versions'
 import { MspCode } from '@/msp/protocol/codes'
 import { read, send } from '../shared/saveRoad'
-import { phraseOfUid, rememberPhrase, uidOfPhrase } from './bindingPhrase'
+import { phraseOfUid, readPhrases, rememberPhrase, uidOfPhrase } from './bindingPhrase'
 import { channelMapText, readChannelMap } from './channelMap'
 
 /** How the receiver tab and the board exchange settings. */
 
-export const loadReceiverData = () =>
-  read([
+export async function loadReceiverData(): Promise<void> {
+  readPhrases()
+  await read([
     MspCode.MSP_FEATURE_CONFIG,
     MspCode.MSP_RC,
     MspCode.MSP_MODE_RANGES,
@@ -22,6 +23,7 @@ export const loadReceiverData = () =>
     MspCode.MSP_MIXER_CONFIG,
     MspCode.MSP_MOTOR_CONFIG,
   ])
+}
 
 /** The throttle is smoothed by itself since then, and the feedforward no longer. */
 export const smoothsThrottle = (board: FlightController) =>

@@ -39,16 +39,7 @@ export const readSettings = (board: FlightController) => ({
     roll: board.config.accelerometerTrims[1] ?? 0,
     pitch: board.config.accelerometerTrims[0] ?? 0,
   },
-  sensorAlignment: {
-    ...board.sensorAlignment,
-    // No message carries the angles of single gyros.
-    gyro_1_align_roll: 0,
-    gyro_1_align_pitch: 0,
-    gyro_1_align_yaw: 0,
-    gyro_2_align_roll: 0,
-    gyro_2_align_pitch: 0,
-    gyro_2_align_yaw: 0,
-  },
+  sensorAlignment: { ...board.sensorAlignment },
   magDeclination: board.compassConfig.mag_declination,
 })
 export type SensorSettings = ReturnType<typeof readSettings>

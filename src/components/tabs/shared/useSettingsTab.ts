@@ -93,7 +93,10 @@ export function useSettingsTab<Settings = undefined, Sent = Settings>(
 
   const { isSaving, runSave } = useSaveRunner()
   const { saveToEeprom, saveAndReboot } = useSaveAndReboot()
-  /** A save that failed was to end with one. The store has the edits since, and may no longer tell. */
+  /**
+   * The last save was to end with one, but failed, or the pilot has put it off. The store has the edits
+   * since, and may no longer tell.
+   */
   const owesRestart = ref(false)
   /** Of a save that was broken off, nobody knows which part waits for a restart. */
   const needsRestart = () =>
@@ -174,6 +177,7 @@ export function useSettingsTab<Settings = undefined, Sent = Settings>(
   async function save({ restart }: { restart?: boolean } = {}): Promise<boolean> {
     // What was not read whole must not be written.
     if (isLoading.value || hasFailed.value || !hasOpened.value) return false
+    let isRestarting = false
     const isSaved = await runSave(
       async () => {
         if (settle) await settle()
@@ -183,7 +187,7 @@ export function useSettingsTab<Settings = undefined, Sent = Settings>(
         const sent = (prepared ?? copied(settings.value)) as Sent
         const writes = parts.map((part) => part.hold())
         owesRestart.value = needsRestart()
-        const isRestarting = restart ?? owesRestart.value
+        isRestarting = restart ?? owesRestart.value
         const write = async () => {
           await send(sent)
           for (const writePart of writes) await writePart()
@@ -191,7 +195,6 @@ export function useSettingsTab<Settings = undefined, Sent = Settings>(
         await (profiles ? profiles.write(write) : write())
         const onStored = () => kept?.(sent, isRestarting)
         await (isRestarting ? saveAndReboot(onStored) : saveToEeprom().then(onStored))
-        owesRestart.value = false
         markClean(saved)
       },
       {
@@ -204,7 +207,7 @@ export function useSettingsTab<Settings = undefined, Sent = Settings>(
           : undefined,
       },
     )
-    if (isSaved && readBack) await catchUp({ isKnown: true })
+    if (isSaved && readBack && !isRestarting) await catchUp({ isKnown: true })
     return isSaved
   }
 

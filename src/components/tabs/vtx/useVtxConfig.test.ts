@@ -36,8 +36,8 @@ i18n.addResources({
 const numbers = (code: number, count: number) =>
   Array.from({ length: count }, (_, i) => `${code}/${i + 1}`)
 
-async function openTab() {
-  const board = await connectMsp({ api: '1.47' })
+async function openTab(api = '1.47') {
+  const board = await connectMsp({ api })
   const scope = effectScope()
   onTestFinished(() => scope.stop())
   const tab = scope.run(useVtxConfig)
@@ -321,4 +321,19 @@ it('never stores the table that half a save has left, once the rest of it is gon
   expect(isSaveBlocked('vtx')).toBe(true)
   await save()
   expect([...(board.settings.stored['137/5'] ?? [])]).toEqual([...board.settings.asNew('137/5')])
+})
+
+it('restarts the board for a new port, and only then', async () => {
+  const { board, tab, open, save } = await openTab('1.49')
+  await open()
+  tab.settings.value.vtxConfig.vtx_low_power_disarm = 1
+  await save()
+  const codes = () => board.requests.map(({ code }) => code)
+  expect(codes()).not.toContain(MspCode.MSP_REBOOT)
+
+  tab.port.selectedIdentifier = 53
+  expect(tab.frame.saveLabel).toBe('saveAndReboot')
+  await save()
+  // It starts, and cannot be read.
+  expect(codes().at(-1)).toBe(MspCode.MSP_REBOOT)
 })

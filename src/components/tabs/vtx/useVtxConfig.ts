@@ -69,7 +69,8 @@ export function useVtxConfig() {
       const { bandList, powerLevelList } = edited
       table = { bandList, powerLevelList }
     },
-    restarts: false,
+    // The board opens ports only when it starts.
+    restarts: () => port.changed,
     kept() {
       const { FLIGHT_CONTROLLER } = EVENT_CATEGORIES
       getAnalytics()?.sendSaveAndChangeEvents(FLIGHT_CONTROLLER, { ...changes }, 'vtx')
