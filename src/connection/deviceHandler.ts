@@ -66,10 +66,7 @@ const isPreferred = ({ displayName }: DeviceRecord) =>
   preferredNames.some((name) => displayName?.includes(name))
 
 // "serial_2" comes before "serial_10".
-const { compare } = new Intl.Collator(navigator.language || 'en', {
-  numeric: true,
-  sensitivity: 'base',
-})
+const { compare } = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' })
 
 checkBrowserCompatibility()
 

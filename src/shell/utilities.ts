@@ -30,5 +30,16 @@ export function getElementContentSize(element: HTMLElement) {
   }
 }
 
+/** Ends with the signal, or after so many milliseconds. Safari got `AbortSignal.any` as late as 17.4. */
+export function endsWithin(milliseconds: number, signal: AbortSignal): AbortSignal {
+  const either = new AbortController()
+  for (const end of [signal, AbortSignal.timeout(milliseconds)]) {
+    const abort = () => either.abort(end.reason)
+    if (end.aborted) abort()
+    else end.addEventListener('abort', abort, { signal: either.signal })
+  }
+  return either.signal
+}
+
 /** On "beforeunload", has the browser ask before it closes or reloads the page. */
 export const keepPage = (event: BeforeUnloadEvent) => event.preventDefault()

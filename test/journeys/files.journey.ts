@@ -166,15 +166,16 @@ test.describe('in a browser without pickers', () => {
     await expect(page.locator('input')).toHaveCount(0)
   })
 
-  for (const sign of ['cancel', 'focus']) {
-    test(`a closed chooser is known by the "${sign}" event`, async ({ page }) => {
-      const chooser = page.waitForEvent('filechooser')
-      const opened = page.evaluate(open)
-      await (await chooser).element().evaluate((input, sign) => {
-        const target = sign === 'focus' ? window : input
-        target.dispatchEvent(new Event(sign))
-      }, sign)
-      expect(await opened).toBe('AbortError')
-    })
-  }
+  test('a closed chooser is known, and not by the focus that comes back to the page', async ({
+    page,
+  }) => {
+    const chooser = page.waitForEvent('filechooser')
+    const opened = page.evaluate(open)
+    const input = (await chooser).element()
+    await page.evaluate(() => dispatchEvent(new Event('focus')))
+    await page.waitForTimeout(600)
+    await expect(page.locator('input')).toHaveCount(1)
+    await input.evaluate((input) => input.dispatchEvent(new Event('cancel')))
+    expect(await opened).toBe('AbortError')
+  })
 })

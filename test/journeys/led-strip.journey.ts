@@ -1,5 +1,5 @@
 import { choose, expect, openDeviceMenu, openTab, startApp, test } from './boards'
-import { fingersOn } from './drag'
+import { fingersOn, middleOf } from './drag'
 
 for (const api of ['1.45', '1.47']) {
   test(`lights that are wired and set are there after a restart, API ${api}`, async ({
@@ -103,10 +103,16 @@ test('a light that is selected takes the next color, not the flight mode before'
 
 test('a colour is mixed beside its swatch', async ({ page, makeBoard }) => {
   const board = await makeBoard()
-  await openTab(page, board, 'led_strip')
+  await openTab(page, board, 'led_strip', { uiScale: 0.65 })
   await page.getByTitle('Red').dblclick()
   const editor = page.getByRole('dialog', { name: 'Edit color' })
   await editor.getByRole('slider', { name: 'Hue' }).press('ArrowRight')
+  // A mere touch changes nothing.
+  const { x, y } = await middleOf(editor.getByRole('slider').last())
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x, y + 1)
+  await page.mouse.up()
   await page.keyboard.press('Escape')
   await expect(editor).toHaveCount(0)
   await page.getByRole('button', { name: 'Save', exact: true }).click()

@@ -13,6 +13,7 @@ import {
   startApp,
   test,
 } from './boards'
+import { middleOf } from './drag'
 
 const [dshotCommand, setMotor, setArming] = [12291, 214, 99]
 
@@ -86,6 +87,27 @@ test('a slip of hand leaves the motors as they turn', async ({ page, makeBoard }
   await thumb.dispatchEvent('wheel', { deltaY: -100, ctrlKey: true })
   await page.waitForTimeout(100)
   expect(outputs(board)).toEqual(turning)
+})
+
+test('a touch of a slider that stands at its stop starts no motor, at any scale', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  await openTab(page, board, 'motors')
+  await testSwitch(page).click()
+  for (const scale of [0.5, 0.6, 0.65, 0.7, 0.8, 0.9, 1, 1.1, 1.25, 1.5]) {
+    await page.evaluate((scale) => document.body.style.setProperty('--ui-scale', `${scale}`), scale)
+    const thumb = slider(page, 'Motor 2')
+    await thumb.hover()
+    const { x, y } = await middleOf(thumb)
+    await page.mouse.down()
+    await page.mouse.move(x + 1, y)
+    await page.mouse.up()
+    await expect(thumb, `at ${scale}`).toHaveAttribute('aria-valuenow', '1000')
+  }
+  const sent = payloads(board, setMotor).flatMap((payload) => words(Uint8Array.from(payload)))
+  expect(sent.filter((value) => value > 1000)).toEqual([])
 })
 
 test('all motors of an octocopter are within reach while they turn', async ({

@@ -49,31 +49,42 @@ test('the log opens in a window of its own, and both clear together', async ({ p
   await expect.poll(() => detached.isClosed()).toBe(true)
 })
 
-test('menus and the log panel stay in place at another scale', async ({ page }) => {
-  await startApp(page, { uiScale: 1.25 })
-  const menuButton = page.locator('button[aria-label="Settings"]')
-  await menuButton.click()
-  const [button, menu] = await Promise.all([
-    menuButton.boundingBox(),
-    page.getByRole('menu').boundingBox(),
-  ])
-  // Opened upward, right above its button.
-  if (!button || !menu) throw new Error('The menu is not there.')
-  expect(button.y - (menu.y + menu.height)).toBeLessThan(16)
-  expect(menu.x).toBeLessThan(button.x)
-  expect(menu.x + menu.width).toBeGreaterThan(button.x + button.width)
+/** As Safari up to 26 does it: what is zoomed has the size that it would have without. */
+function measureAsWebkit() {
+  const { getBoundingClientRect } = Element.prototype
+  Element.prototype.getBoundingClientRect = function () {
+    const { x, y, width, height } = getBoundingClientRect.call(this)
+    const zoom = this.currentCSSZoom
+    return new DOMRect(x / zoom, y / zoom, width / zoom, height / zoom)
+  }
+}
+for (const how of ['in most browsers', 'in WebKit'])
+  test(`menus and the log panel stay in place at another scale, ${how}`, async ({ page }) => {
+    if (how === 'in WebKit') await page.addInitScript(measureAsWebkit)
+    await startApp(page, { uiScale: 1.25 })
+    const menuButton = page.locator('button[aria-label="Settings"]')
+    await menuButton.click()
+    const [button, menu] = await Promise.all([
+      menuButton.boundingBox(),
+      page.getByRole('menu').boundingBox(),
+    ])
+    // Opened upward, right above its button.
+    if (!button || !menu) throw new Error('The menu is not there.')
+    expect(button.y - (menu.y + menu.height)).toBeLessThan(16)
+    expect(menu.x).toBeLessThan(button.x)
+    expect(menu.x + menu.width).toBeGreaterThan(button.x + button.width)
 
-  await page.getByRole('menuitem', { name: 'Log' }).click()
-  const panel = page.getByRole('region', { name: 'Log' })
-  const before = await panel.boundingBox()
-  if (!before) throw new Error('The panel is not there.')
-  await page.mouse.move(before.x + 100, before.y + 20)
-  await page.mouse.down()
-  await page.mouse.move(before.x, before.y - 80, { steps: 3 })
-  await page.mouse.up()
-  const after = await panel.boundingBox()
-  expect(after).toMatchObject({ x: before.x - 100, y: before.y - 100 })
-})
+    await page.getByRole('menuitem', { name: 'Log' }).click()
+    const panel = page.getByRole('region', { name: 'Log' })
+    const before = await panel.boundingBox()
+    if (!before) throw new Error('The panel is not there.')
+    await page.mouse.move(before.x + 100, before.y + 20)
+    await page.mouse.down()
+    await page.mouse.move(before.x, before.y - 80, { steps: 3 })
+    await page.mouse.up()
+    const after = await panel.boundingBox()
+    expect(after).toMatchObject({ x: before.x - 100, y: before.y - 100 })
+  })
 
 test('a narrow sidebar still names its tabs, and each begins at its top', async ({ page }) => {
   await page.setViewportSize({ width: 900, height: 400 })

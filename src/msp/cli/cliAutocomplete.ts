@@ -98,7 +98,7 @@ const parsers: Partial<Record<BuilderState, (line: string, cache: CliCache) => v
 }
 
 function finishCache(built: CliCache) {
-  const { compare } = new Intl.Collator(navigator.language, { ignorePunctuation: true })
+  const { compare } = new Intl.Collator(undefined, { ignorePunctuation: true })
   for (const names of [built.settings, built.commands, built.feature, built.beeper]) {
     names.sort(compare)
   }

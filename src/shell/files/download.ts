@@ -9,7 +9,7 @@ import {
   toBytes,
 } from './filePlatform'
 import { extensionOf, nameWithExtension } from './names'
-import { mimeForDownload } from './types'
+import { inputAccept, mimeForDownload } from './types'
 
 function downloadData(name: string, data: Blob) {
   const link = document.createElement('a')
@@ -27,21 +27,15 @@ async function pickFileWithInput(extensions: string[]): Promise<File | undefined
   const input = document.createElement('input')
   input.type = 'file'
   input.hidden = true
-  input.accept = extensions.join(',')
+  input.accept = inputAccept(extensions)
   document.body.append(input)
-  const settled = new AbortController()
   try {
     return await new Promise((resolve, reject) => {
-      const cancel = () => reject(abortFailure())
       input.addEventListener('change', () => resolve(input.files?.[0]))
-      input.addEventListener('cancel', cancel)
-      // Not every browser tells that its chooser was closed, but the window has the focus again.
-      const onFocus = () => setTimeout(() => input.files?.length || cancel(), 500)
-      window.addEventListener('focus', onFocus, { signal: settled.signal })
+      input.addEventListener('cancel', () => reject(abortFailure()))
       input.click()
     })
   } finally {
-    settled.abort()
     input.remove()
   }
 }

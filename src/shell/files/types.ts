@@ -42,6 +42,13 @@ export function mimeForDownload(extension?: string): string {
   return type === anyType ? 'application/octet-stream' : type
 }
 
+/**
+ * What a file input offers. iPhones and iPads would gray out every file whose extension they don't know,
+ * as `.bbl`: there, the pilot may choose any.
+ */
+export const inputAccept = (extensions: string[]) =>
+  CSS.supports('-webkit-touch-callout', 'none') ? '' : extensions.join(',')
+
 /** The type list of the browser's pickers; none lets the pilot choose any file. */
 export function pickerAcceptTypes(description: string, extensions: string[]) {
   const accept: Record<string, string[]> = {}

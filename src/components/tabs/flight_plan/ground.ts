@@ -2,7 +2,7 @@ import { addresses } from '@/shell/addresses'
 import type { Place } from '@/shell/map/tiles'
 import { pause } from '@/shell/pause'
 import { isOnlineAndUnmetered } from '@/shell/settings'
-import { FEET_PER_METRE } from '@/shell/utilities'
+import { endsWithin, FEET_PER_METRE } from '@/shell/utilities'
 import { pointBetween } from './route'
 import type { Leg } from './route'
 import type { Waypoint } from './waypoint'
@@ -45,7 +45,7 @@ async function askElevations(places: readonly Place[], signal: AbortSignal): Pro
     body: JSON.stringify({
       locations: places.map(({ latitude, longitude }) => ({ latitude, longitude })),
     }),
-    signal: AbortSignal.any([signal, AbortSignal.timeout(15_000)]),
+    signal: endsWithin(15_000, signal),
   })
   if (!answer.ok) throw new Error(`HTTP error! status: ${answer.status}`)
   const { results } = ((await answer.json()) ?? {}) as {

@@ -1,5 +1,6 @@
 import { addresses } from '@/shell/addresses'
 import { isOnlineAndUnmetered } from '@/shell/settings'
+import { endsWithin } from '@/shell/utilities'
 
 /** What the preflight page asks, and what it is called when it fails. */
 const names = {
@@ -29,7 +30,7 @@ export async function ask(
   if (!addresses[service]) throw new Error(`This build knows no address of the ${name}.`)
   if (!isOnlineAndUnmetered()) throw new Error('The network is switched off')
   const address = addresses[service] + path + (query ? `?${new URLSearchParams(query)}` : '')
-  const signal = AbortSignal.any([over, AbortSignal.timeout(PATIENCE)])
+  const signal = endsWithin(PATIENCE, over)
   // In our own words: each browser has others.
   const fail = (what: string) => (cause: unknown) => {
     if (!signal.aborted) throw new Error(`${name} ${what}`, { cause })
