@@ -1,5 +1,5 @@
 // Gets a fresh machine ready, with nothing but Node.js on it: installs the locked packages when
-// they are missing or differ from package-lock.json and, with --browser, finds Chromium.
+// they are missing or differ from package-lock.json and, with --browser, finds the browsers.
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 
@@ -47,15 +47,25 @@ if (stale && !run('npm', install)) {
 
 if (process.argv.includes('--browser')) {
   // It asks a package, which is here only now.
-  const { findChromium } = await import('./chromium.js')
+  const { findChromium, findProgram } = await import('./chromium.js')
   const debianRoot = existsSync('/etc/debian_version') && process.getuid?.() === 0
+  /** @param {string[]} packages */
+  const installOnDebian = (...packages) =>
+    debianRoot &&
+    run('apt-get', ['update', '-q']) &&
+    run('apt-get', ['install', '-qy', ...packages])
+
   const got =
     findChromium() ||
-    (debianRoot &&
-      run('apt-get', ['update', '-q']) &&
-      run('apt-get', ['install', '-qy', 'chromium'])) ||
+    installOnDebian('chromium') ||
     run('npx', ['playwright', 'install', 'chromium'])
   if (!got) {
     stop('The journeys need Chromium: install it, or set CHROMIUM to the path of its program.')
+  }
+
+  // One journey runs in Firefox and WebKit, too.
+  const hasOthers = ['firefox-esr', 'WebKitWebDriver', 'Xvfb'].every((name) => findProgram([name]))
+  if (!hasOthers && !installOnDebian('firefox-esr', 'webkit2gtk-driver', 'xvfb')) {
+    console.warn('Firefox or WebKit is missing: the journey through them is skipped.')
   }
 }
