@@ -75,6 +75,42 @@ test('the status bar and the widest table fit into the usual windows', async ({
   await expect.poll(() => hidden('.tab-servos .fade-ends')).toBe(0)
 })
 
+test('what saves a tab stands at its foot, and takes the focus without moving the page', async ({
+  page,
+  makeBoard,
+}) => {
+  await openTab(page, await makeBoard(), 'setup')
+  const content = page.locator('#content')
+  // A short tab, and a long one.
+  for (const [name, tab] of [
+    ['Presets', 'presets'],
+    ['Modes', 'auxiliary'],
+  ] as const) {
+    await page.getByRole('button', { name, exact: true }).click()
+    const bar = page.locator(`.tab-${tab} .tab-toolbar`)
+    await expect(bar).toBeVisible()
+    for (const place of [0, 1e6]) {
+      const gap = () =>
+        bar.evaluate((element, to) => {
+          const frame = element.closest('#content')
+          frame?.scrollTo(0, to)
+          const foot = frame?.getBoundingClientRect().bottom ?? 0
+          return Math.round(foot - element.getBoundingClientRect().bottom)
+        }, place)
+      await expect.poll(gap).toBe(0)
+    }
+    await content.evaluate((element) => element.scrollTo(0, 0))
+    await bar
+      .getByRole('button')
+      .last()
+      .evaluate((button: HTMLButtonElement) => {
+        button.disabled = false
+        button.focus()
+      })
+    expect(await content.evaluate((element) => element.scrollTop)).toBe(0)
+  }
+})
+
 test.describe('on a phone', () => {
   test.use({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true })
 
@@ -96,6 +132,14 @@ test.describe('on a phone', () => {
     await page.getByRole('button', { name: 'Settings', exact: true }).tap()
     await page.getByRole('menuitem', { name: 'Log' }).tap()
     await expect(page.getByRole('region', { name: 'Log' })).toBeVisible()
+  })
+
+  test('the search for settings is whole in view', async ({ page }) => {
+    await startApp(page)
+    await page.keyboard.press('Control+k')
+    const search = page.getByRole('dialog', { name: 'Search settings' })
+    await expect(search).toBeInViewport({ ratio: 1 })
+    await expect(search.getByRole('textbox')).toBeFocused()
   })
 })
 

@@ -84,14 +84,15 @@ export function drawLiveGraph(
   context.clip()
   // Wider lines take fifteen times as long to draw, so these are thin ones close to each other.
   const strokes = Math.max(2, Math.round(1.5 * ratio))
-  samples.lines().forEach((line, i) => {
+  // The first lines matter most, such as the sticks: they lie on top of those that are equal.
+  for (const [i, line] of [...samples.lines().entries()].toReversed()) {
     context.strokeStyle = look.lines[i] ?? look.text
     const path = linePath(line.map((value, at) => [x(samples.count - line.length + at), y(value)]))
     for (let stroke = 0; stroke < strokes; stroke++) {
       context.setTransform(ratio, 0, 0, ratio, 0, stroke)
       context.stroke(path)
     }
-  })
+  }
   context.restore()
 }
 
