@@ -5,8 +5,7 @@
  *
  * What TypeScript does not know, since its globals are those of a page.
  * @typedef {Event & { waitUntil(work: Promise<unknown>): void }} Step
- * @typedef {Request & { isReloadNavigation?: boolean }} Wish
- * @typedef {Step & { request: Wish, respondWith(answer: Promise<Response>): void }} Question
+ * @typedef {Step & { request: Request, respondWith(answer: Promise<Response>): void }} Question
  * @typedef {object} Worker
  * @property {{ scope: string }} registration
  * @property {{ matchAll(options: object): Promise<{ url: string }[]>, claim(): Promise<void> }} clients
@@ -95,8 +94,6 @@ export function offlineWorker(newest) {
     const own = new Set([note, ...keysOf(build), ...keysOf(newest)])
     const kept = await (await cache).keys()
     await Promise.all(kept.map(async ({ url }) => own.has(url) || (await cache).delete(url)))
-    // Of a former worker, which kept whatever a server answered. Its pages may still be open at first.
-    if (build.version !== newest.version) await caches.delete(`workbox-precache-v2-${base}`)
   }
 
   const nameOf = (/** @type {string} */ url) => {
@@ -110,13 +107,17 @@ export function offlineWorker(newest) {
   }
 
   /** The version for a page that starts. */
-  async function choose(/** @type {Wish} */ { isReloadNavigation }) {
+  async function choose(/** @type {Request} */ request) {
     const build = await getStarted()
     if (build.version === newest.version) return build
     const open = await worker.clients.matchAll({ includeUncontrolled: true })
     const own = open.filter(({ url }) => pageAt(url) !== undefined)
-    // A page that is loaded anew is still there itself.
-    if (own.length <= (isReloadNavigation ? 1 : 0)) await startNewest()
+    // A page that is loaded anew is still there itself. Browsers tell it by how they ask for it.
+    if (own.length <= (request.cache === 'no-cache' ? 1 : 0)) {
+      await startNewest()
+      // Of a former worker, which kept whatever a server answered. None of its pages is open any more.
+      await caches.delete(`workbox-precache-v2-${base}`)
+    }
     return getStarted()
   }
 

@@ -80,16 +80,25 @@ test.describe('with the worker', () => {
       expect(await isNext(page)).toBe(true)
     }).toPass()
   const isKept = (page: Page) =>
-    page.evaluate(async () => Boolean((await navigator.serviceWorker.getRegistration())?.active))
-  const askedForUpdate = (page: Page) =>
-    page.evaluate(async () => {
-      const registration = await navigator.serviceWorker.ready
-      // It fails while the server lacks a part.
-      const updated = await registration.update()
-      const worker = updated.installing
-      if (worker) await new Promise((done) => (worker.onstatechange = done))
-      return worker?.state
-    })
+    page.waitForFunction(() => navigator.serviceWorker.controller?.state === 'activated')
+  /**
+   * Has the browser look for a new version until that ends as it should. A page that is reloaded just
+   * while a new worker takes over stays blank in Chromium, or does not load at all.
+   */
+  const updateEnds = (page: Page, end: 'activated' | 'redundant') =>
+    expect(async () => {
+      const state = await page.evaluate(async () => {
+        const registration = await navigator.serviceWorker.ready
+        await registration.update()
+        const { installing, waiting, active } = registration
+        const worker = installing ?? waiting ?? active
+        while (worker && !['activated', 'redundant'].includes(worker.state)) {
+          await new Promise((done) => (worker.onstatechange = done))
+        }
+        return worker?.state
+      })
+      expect(state).toBe(end)
+    }).toPass()
 
   test('a new version starts with the next page, but not beside another window', async ({
     page,
@@ -98,20 +107,28 @@ test.describe('with the worker', () => {
     nextVersion,
   }) => {
     await startApp(page)
-    await expect.poll(() => isKept(page)).toBe(true)
+    await isKept(page)
     const other = await context.newPage()
     await other.goto('')
+    // As if it had been open since before there was this kind of worker.
+    await other.evaluate(async () => {
+      const former = await caches.open(`workbox-precache-v2-${location.origin}/`)
+      await former.put('assets/former.js', new Response('former'))
+    })
+    const former = () => other.evaluate(async () => (await fetch('assets/former.js')).text())
     site.folder = nextVersion
-    expect(await askedForUpdate(page)).toBe('installed')
+    await updateEnds(page, 'activated')
     await page.reload()
     await expect(landing(page)).toBeVisible()
     expect(await isNext(page)).toBe(false)
     // What the old version has not loaded yet is still there.
     await other.getByRole('button', { name: 'Firmware Flasher' }).click()
     await expect(other.locator('.tab-firmware_flasher')).toBeVisible()
+    expect(await former()).toBe('former')
 
     await other.close()
     await comeBackUntilNext(page)
+    expect(await page.evaluate(() => caches.keys())).toHaveLength(1)
   })
 
   test('the old version goes on while the new one is only half there', async ({
@@ -120,13 +137,14 @@ test.describe('with the worker', () => {
     nextVersion,
   }) => {
     await startApp(page)
-    await expect.poll(() => isKept(page)).toBe(true)
+    await isKept(page)
     Object.assign(site, { folder: nextVersion, lacks: /assets\/(index|HelpTab)/ })
-    expect(await askedForUpdate(page)).toBe('redundant')
+    await updateEnds(page, 'redundant')
     await page.reload()
     await expect(landing(page)).toBeVisible()
     expect(await isNext(page)).toBe(false)
     site.lacks = undefined
+    await updateEnds(page, 'activated')
     await comeBackUntilNext(page)
   })
 
@@ -139,7 +157,7 @@ test.describe('with the worker', () => {
       nextVersion,
     }) => {
       await startApp(page)
-      await expect.poll(() => isKept(page)).toBe(true)
+      await isKept(page)
       await page.evaluate(async () => {
         const script = document.querySelector('script')?.src ?? ''
         for (const name of await caches.keys())
@@ -147,10 +165,9 @@ test.describe('with the worker', () => {
       })
       site.folder = nextVersion
       await page.reload()
-      await expect(async () => {
-        await page.reload()
-        await expect(landing(page)).toBeVisible({ timeout: 1000 })
-      }).toPass()
+      await updateEnds(page, 'activated')
+      await page.reload()
+      await expect(landing(page)).toBeVisible()
       expect(await isNext(page)).toBe(true)
     })
   })
@@ -160,7 +177,7 @@ test.describe('with the worker', () => {
     site,
   }) => {
     await startApp(page)
-    await expect.poll(() => isKept(page)).toBe(true)
+    await isKept(page)
     site.head = '<meta name="VITE_FORUM_URL" content="https://forum.example" />'
     await expect(async () => {
       await page.reload()

@@ -6,14 +6,18 @@ test('after one visit the application starts without a network', async ({ page, 
   await startApp(page)
   const settings = page.getByRole('button', { name: 'Einstellungen', exact: true })
   await expect(settings).toBeVisible()
-  const kept = () =>
-    page.evaluate(async () =>
-      Boolean(await caches.match('/locales/de/messages.json', { ignoreSearch: true })),
+  // The pilot leaves as soon as he may.
+  const worker = context.serviceWorkers()[0] ?? (await context.waitForEvent('serviceworker'))
+  await page.goto('about:blank')
+  const state = () =>
+    worker.evaluate(
+      () =>
+        (self as unknown as { registration: ServiceWorkerRegistration }).registration.active?.state,
     )
-  await expect.poll(kept).toBe(true)
+  await expect.poll(state, { timeout: 60_000 }).toBe('activated')
 
   await context.setOffline(true)
-  await page.reload()
+  await page.goto('')
   await expect(settings.locator('svg')).toBeVisible()
   // What the first visit had no use for is there as well.
   await page.getByText('English', { exact: true }).click()

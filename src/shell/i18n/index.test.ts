@@ -4,16 +4,33 @@ import { expect, it, vi } from 'vitest'
 import { expectErrors } from '../../../test/console'
 import { i18n } from '.'
 import { useLogStore } from '../log/store'
-import { getConfig } from '../settings'
+import { getConfig, setConfig } from '../settings'
 
-const slow = { de: 20, es: 0 }
+const slow = { de: 20, es: 0, ja: 60_000 }
+const fetched: string[] = []
 vi.stubGlobal('fetch', async (address: string) => {
+  fetched.push(address)
   if (address.includes('/fr/')) throw new TypeError('Failed to fetch')
   const wait = Object.entries(slow).find(([code]) => address.includes(`/${code}/`))?.[1]
   await new Promise((done) => setTimeout(done, wait))
   return new Response(
     JSON.stringify({ close: { message: `close in ${address.split('/').at(-2)}` } }),
   )
+})
+
+it('starts in English while the network does not answer, and follows when it does', async () => {
+  vi.useFakeTimers()
+  setConfig({ userLanguageSelect: 'ja' })
+  const isStarted = vi.fn()
+  void i18n.init().then(isStarted)
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(isStarted).toHaveBeenCalled()
+  expect([i18n.selectedLanguage, i18n.getCurrentLocale()]).toEqual(['ja', 'en'])
+  expect(i18n.getMessage('close')).toBe('close in en')
+  await vi.advanceTimersByTimeAsync(60_000)
+  vi.useRealTimers()
+  expect(i18n.getMessage('close')).toBe('close in ja')
+  expect(fetched).toHaveLength(2)
 })
 
 it('keeps to the language chosen last, whichever file arrives last', async () => {

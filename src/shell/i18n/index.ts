@@ -1,6 +1,7 @@
 import type { Locale, Messages } from '@nuxt/ui'
 import { en } from '@nuxt/ui/locale'
 import { computed, shallowRef, triggerRef } from 'vue'
+import { pause } from '../pause'
 import { appUrl } from '../platform'
 import { sanitize } from '../safeHtml'
 import { getConfig, setConfig } from '../settings'
@@ -88,7 +89,12 @@ export const i18n = {
     selectedLanguage.value = choice
     i18n.follow(translator.value)
     // Without its texts, at least those of the application's own language are there.
-    if ((await useLanguage(resolve(choice))) === 'failed') await useLanguage('en')
+    const loaded = useLanguage(resolve(choice)).then(async (outcome) => {
+      if (outcome === 'failed') await useLanguage('en')
+    })
+    // A network may never answer. A language that comes later is shown from then on.
+    const meanwhile = pause(5000).then(() => translator.value.useMeanwhile('en'))
+    await Promise.race([loaded, meanwhile.catch(() => loaded)])
     i18n.addResources({ detectedLanguage: t(`language_${getSystemLocale()}`) })
   },
 

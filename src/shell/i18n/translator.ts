@@ -48,7 +48,7 @@ export class Translator {
   language = ''
   private wanted = ''
   private readonly texts = new Map<string, Texts>()
-  private readonly loaded = new Set<string>()
+  private readonly loads = new Map<string, Promise<void>>()
   private readonly listeners = new Set<() => void>()
 
   constructor(
@@ -65,11 +65,16 @@ export class Translator {
     const loads = await Promise.allSettled(this.searched(language).map((one) => this.load(one)))
     if (this.wanted !== language) return false
     const failures = loads.filter((load) => load.status === 'rejected').map(({ reason }) => reason)
-    if (!this.loaded.has(language)) throw failures[0]
+    if (loads[0]?.status === 'rejected') throw failures[0]
     if (failures.length > 0) console.warn('Some texts are missing:', ...failures)
-    this.language = language
-    for (const listener of this.listeners) listener()
+    this.show(language)
     return true
+  }
+
+  /** Shows a language, if there is none yet, until the one that is wanted has arrived. */
+  async useMeanwhile(language: string): Promise<void> {
+    await this.load(language)
+    if (!this.language) this.show(language)
   }
 
   add(language: string, texts: Texts): void {
@@ -107,9 +112,19 @@ export class Translator {
     return [language, ...this.fallbacks(language)]
   }
 
-  private async load(language: string): Promise<void> {
-    if (this.loaded.has(language)) return
-    this.add(language, parseInputFile(await this.fetchFile(language)))
-    this.loaded.add(language)
+  private show(language: string): void {
+    this.language = language
+    for (const listener of this.listeners) listener()
+  }
+
+  /** Reads each file once; one that could not be had is tried again. */
+  private load(language: string): Promise<void> {
+    let load = this.loads.get(language)
+    if (!load) {
+      load = this.fetchFile(language).then((file) => this.add(language, parseInputFile(file)))
+      load.catch(() => this.loads.delete(language))
+      this.loads.set(language, load)
+    }
+    return load
   }
 }

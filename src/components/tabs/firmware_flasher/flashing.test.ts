@@ -30,6 +30,7 @@ beforeEach(() => {
   setActivePinia(createPinia())
   sessionStorage.clear()
   DeviceHandler.currentUsbPorts = [{ path: 'usb_A' }]
+  DeviceHandler.showUsbOption = true
   devicePicker.selectedDevice = 'usb_A'
   state = createFlasherState()
 })
@@ -203,6 +204,7 @@ it.each([
   load()
   const { baudRate, flashManualBaud } = choice
   const path = 'serial_0'
+  DeviceHandler.showUsbOption = false
   vi.spyOn(DeviceHandler, 'currentSerialPorts', 'get').mockReturnValue([{ path }])
   devicePicker.selectedDevice = path
   Object.assign(state, { noRebootSequence: true, flashManualBaud, flashManualBaudRate: 57_600 })
@@ -210,6 +212,19 @@ it.each([
   await flashFirmware(state)
   expect(connect.mock.calls).toEqual([[path, { baudRate, parityBit: 'even', stopBits: 'one' }]])
   expect(state.lastFlashResult?.text).toBe('firmwareFlasherPortNotOpened')
+})
+
+it('leaves a running board as it is where nothing could reach it in DFU mode', async () => {
+  load()
+  DeviceHandler.showUsbOption = false
+  DeviceHandler.currentSerialPorts = [{ path: 'serial_0' }]
+  devicePicker.selectedDevice = 'serial_0'
+  const connect = vi.spyOn(serial, 'connect')
+  vi.mocked(rebootToBootloader).mockClear()
+  await flashFirmware(state)
+  expect(connect).not.toHaveBeenCalled()
+  expect(rebootToBootloader).not.toHaveBeenCalled()
+  expect(state.lastFlashResult).toEqual({ text: 'networkOnlyBrowserNoUsb', type: 'INVALID' })
 })
 
 it('warns of development firmware once a day', async () => {

@@ -53,6 +53,8 @@ async function run(
   const report: FlashReport = {
     flashingMessage(text, type) {
       isTold ||= type === 'INVALID'
+      // Until then, the board holds what the pilot has set.
+      if (state.backup && (type === 'ERASING' || type === 'FLASHING')) state.backup.isFlashed = true
       state.runMessage = { text: text ?? state.runMessage.text, type }
       // Whoever looks back at the screen finds there how it has ended.
       const isResult = type === 'VALID' || type === 'INVALID' || type === 'ACTION'
@@ -106,6 +108,12 @@ export async function flashFirmware(state: FlasherState, { onConnect = false } =
       progress.flashingMessage(t(text), isSaved ? 'VALID' : 'INVALID')
       return isSaved ? 'success' : 'failed'
     }
+    // A board would wait in DFU mode for a browser that can't reach it there.
+    const isOverUart = isSerialPort(devicePicker.selectedDevice) && state.noRebootSequence
+    if (firmware.type === 'HEX' && !isOverUart && !DeviceHandler.showUsbOption) {
+      progress.flashingMessage(t('networkOnlyBrowserNoUsb'), 'INVALID')
+      return 'failed'
+    }
     // Nothing selects the port of an ESP board by itself, unless it is plugged in just now.
     if (firmware.type === 'BIN' && !isSerialPort(devicePicker.selectedDevice)) {
       await DeviceHandler.requestDevicePermission('serial')
@@ -120,7 +128,6 @@ export async function flashFirmware(state: FlasherState, { onConnect = false } =
     if (!attached) return 'failed'
     if (firmware.type === 'BIN') {
       reportUse('ESP32 Flashing', firmware.name)
-      if (state.backup) state.backup.isFlashed = true
       return flashEspBinary(attached.path, firmware.bytes, progress)
     }
     if (!(await confirmDevelopment(state))) return 'ended'
@@ -228,7 +235,6 @@ async function flashImage(
     return 'failed'
   }
   reportUse('DFU Flashing', name)
-  if (state.backup) state.backup.isFlashed = true
   return dfuFlasher.connect(chip, image, { ...progress, erase_chip: state.eraseChip })
 }
 

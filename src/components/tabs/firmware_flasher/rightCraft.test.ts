@@ -59,6 +59,7 @@ async function settingOf(board: Board): Promise<string[]> {
 
 function flashWith(outcome: FlashOutcome) {
   return vi.spyOn(dfuFlasher, 'connect').mockImplementation(async (_, __, { flashingMessage }) => {
+    flashingMessage('writing', 'FLASHING')
     if (outcome === 'success') flashingMessage('done', 'VALID')
     // New firmware starts with its own defaults.
     const number = port.board?.settings.read(160) ?? []
@@ -78,6 +79,7 @@ beforeEach(() => {
   vi.spyOn(fileAccess, 'writeFile').mockResolvedValue()
   DeviceHandler.currentSerialPorts = [{ path: 'serial_0' }]
   DeviceHandler.currentUsbPorts = [{ path: 'usb_A' }]
+  DeviceHandler.showUsbOption = true
   DeviceHandler.devicePicker.selectedDevice = 'serial_0'
   state = createFlasherState()
   processFile(state, hexFile([{ address: 0x08000000, data: anyFirmware(100) }]), 'mine.hex')
@@ -181,11 +183,18 @@ it('gives back what the craft had before the first flash, however many it takes'
   expect(await settingOf(board)).toEqual([owl])
 })
 
-it('gives back what was changed after an attempt that flashed nothing', async () => {
-  expectErrors(/not restarted into its bootloader: .* lost/)
+it.each([
+  { what: 'the restart', isCut: true },
+  { what: 'opening the chip', isCut: false },
+])('gives back what was changed after $what has failed', async ({ isCut }) => {
   const board = (port.board = await make(1, owl))
-  flashWith('success')
-  board.faults.cut = { codes: [4], times: 1, where: 'before' }
+  const flash = flashWith('success')
+  if (isCut) {
+    expectErrors(/not restarted into its bootloader: .* lost/)
+    board.faults.cut = { codes: [4], times: 1, where: 'before' }
+  } else {
+    flash.mockResolvedValueOnce('failed')
+  }
   await flashFirmware(state)
   expect(state.lastOutcome).toBe('failed')
   board.plugIn()
