@@ -174,9 +174,9 @@ export const DeviceHandler = reactive({
   },
 
   choosePath(suggested?: DeviceRecord): string | undefined {
-    const { rebootTarget, isRebootWindowOpen } = getConnectionLifecycle()
-    const rebooted = this.findDescribedDevice(rebootTarget)
-    if (rebooted) return rebooted.path
+    const { wantedBoard, isRebootWindowOpen } = getConnectionLifecycle()
+    const wanted = this.findDescribedDevice(wantedBoard)
+    if (wanted) return wanted.path
 
     const { selectedDevice } = this.devicePicker
     const linked = serial.connected || useConnectionStore().isBusy || Boolean(dfuProtocol.usbDevice)

@@ -135,6 +135,10 @@ const awaited = () => {
   const { away } = useConnectionStore()
   return away?.is === 'awaited' ? away : undefined
 }
+const missed = () => {
+  const { away } = useConnectionStore()
+  return away?.is === 'missed' ? away : undefined
+}
 
 const lifecycle = {
   get state(): ConnectionPhase {
@@ -172,6 +176,14 @@ const lifecycle = {
   },
   get rebootTarget() {
     return awaited()?.device ?? null
+  },
+  /** The one board that this window wants now: it restarts, or its link was lost a moment ago. */
+  get wantedBoard() {
+    return (awaited() ?? missed())?.device
+  },
+  /** One behind an address never appears again by itself. */
+  get isBoardMissed() {
+    return missed()?.device !== undefined
   },
   get rebootWindowExpired() {
     const window = awaited()
@@ -215,7 +227,7 @@ const lifecycle = {
   /** The link has led to another one of its make. */
   strangerCame() {
     const { path } = useConnectionStore().link
-    if (path) awaited()?.device?.others.push(path)
+    if (path) this.wantedBoard?.others.push(path)
   },
   /** Ends the wait for a board. Without an outcome, the pilot has turned to something else. */
   concludeReboot(outcome?: RebootOutcome) {
@@ -239,8 +251,8 @@ const lifecycle = {
   leftBoardAppeared() {
     setAwayFor('left', 1000, useConnectionStore().away?.device)
   },
-  boardMissed() {
-    setAwayFor('missed', 5000, useConnectionStore().link.device)
+  boardMissed(device?: DeviceDescription) {
+    setAwayFor('missed', 5000, device)
   },
   boardSent() {
     setAwayFor('sent', 5000, useConnectionStore().link.device)

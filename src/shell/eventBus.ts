@@ -8,6 +8,8 @@ export interface Events {
   'ports-input:request-permission-serial': []
   'ports-input:request-permission-bluetooth': []
   'ports-input:request-permission-usb': []
+  /** Before the page goes, and its link with it: what is said now still reaches the board. */
+  'page-end': [say: (bytes: Uint8Array<ArrayBuffer>) => void]
   'autocomplete:build:start': []
   'autocomplete:build:stop': []
 }

@@ -12,9 +12,9 @@ class TestDevices extends BluetoothTransport {
   private board?: Board
 
   /** Also for one that is there again, perhaps under another path. */
-  plugIn(path: string, board: Board): void {
+  plugIn(path: string, board: Board, productId = 22336): void {
     this.boards.set(path, board)
-    this.addDevice({ path, displayName: 'STM', vendorId: 1155, productId: 22336 })
+    this.addDevice({ path, displayName: 'STM', vendorId: 1155, productId })
   }
   pull(path: string): void {
     this.removeDevice(path)

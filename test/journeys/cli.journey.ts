@@ -1,6 +1,16 @@
 import { mergeTests } from '@playwright/test'
 import type { Page } from '@playwright/test'
-import { expect, logLines, openTab, test as withBoards } from './boards'
+import { scriptedBluetooth } from '../board/page/bluetooth'
+import { scriptedSerial } from '../board/page/serial'
+import {
+  expect,
+  logLines,
+  mainButton,
+  openDeviceMenu,
+  openTab,
+  startApp,
+  test as withBoards,
+} from './boards'
 import { test as withServices } from './services'
 
 const test = mergeTests(withBoards, withServices)
@@ -34,6 +44,29 @@ test('every line arrives in its order, and the board is connected again afterwar
   await board.waitFor(1)
   expect(await logLines(page)).toContain('CLI mode entered')
 })
+
+for (const link of ['USB', 'Bluetooth', 'the network']) {
+  test(`a page that is reloaded takes the board out of its command line, over ${link}`, async ({
+    page,
+    makeBoard,
+  }) => {
+    const board = await makeBoard()
+    if (link === 'USB') await page.addInitScript(scriptedSerial, { url: board.url })
+    const module = { url: board.url, writeMs: 60 }
+    if (link === 'Bluetooth') await page.addInitScript(scriptedBluetooth, module)
+    const path = link === 'the network' ? `?connect=${board.url}` : ''
+    await startApp(page, { rememberLastTab: true, lastTab: 'tab_cli' }, path)
+    if (link === 'Bluetooth') {
+      await openDeviceMenu(page)
+      await page.getByRole('menuitem', { name: /Bluetooth device/ }).click()
+    }
+    if (!path) await mainButton(page).click()
+    await expect(output(page)).toContainText('Building AutoComplete Cache')
+    board.commands.length = 0
+    await page.reload()
+    await expect.poll(() => board.commands).toContain('exit')
+  })
+}
 
 test('completes what the board knows, whose answers stay out of sight', async ({
   page,

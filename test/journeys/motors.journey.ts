@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import { storeOf } from '../storeOf'
 import { motorSpeeds } from '../board/messages/motors'
 import { scriptedBluetooth } from '../board/page/bluetooth'
+import { scriptedSerial } from '../board/page/serial'
 import {
   choose,
   codesOf,
@@ -385,6 +386,9 @@ for (const answer of ['comes', 'is lost with the link'] as const) {
 /** Opens one of the tools, and agrees to it. */
 async function openTool(page: Page, board: Board, tool: string, start: string) {
   await openTab(page, board, 'motors', { autoConnect: true })
+  await startTool(page, tool, start)
+}
+async function startTool(page: Page, tool: string, start: string) {
   await page.getByRole('button', { name: tool }).click()
   const consent = page.getByRole('switch', { name: 'All propellers are off' })
   // The second click must not land on a button that has come to its place.
@@ -447,6 +451,26 @@ for (const end of pageEnds) {
     await expect.poll(() => outputs(board).slice(0, 4)).toEqual([1000, 1000, 1000, 1000])
   })
 }
+
+test('the motors of the wizard stop when the browser says only that the page goes', async ({
+  page,
+  makeBoard,
+}) => {
+  const board = await makeBoard()
+  await page.addInitScript(() => {
+    for (const event of ['beforeunload', 'visibilitychange'])
+      addEventListener(event, (news) => news.stopImmediatePropagation(), { capture: true })
+  })
+  // This link is closed as the page goes.
+  await page.addInitScript(scriptedSerial, { url: board.url })
+  await startApp(page, { rememberLastTab: true, lastTab: 'tab_motors' })
+  await mainButton(page).click()
+  await startTool(page, 'Motor direction', 'Wizard')
+  await page.getByRole('button', { name: 'Spin all motors' }).click()
+  await expect.poll(() => outputs(board).slice(0, 4)).toEqual([1055, 1055, 1055, 1055])
+  await page.reload()
+  await expect.poll(() => outputs(board).slice(0, 4)).toEqual([1000, 1000, 1000, 1000])
+})
 
 test('a finger that slides off a button stops its motor', async ({ page, makeBoard }) => {
   const board = await makeBoard()

@@ -115,6 +115,8 @@ export async function askWhetherRestarted(): Promise<boolean | undefined> {
 export async function saveViaCli(): Promise<SaveResult> {
   for (let tries = 1; ; tries++) {
     try {
+      // The board may restart without an answer.
+      MSP.expectSilence(2 * startMs)
       const refusal = firstCliError(await sendCliCommand('save', { timeoutMs: 5000 }))
       if (refusal !== null) return { ok: false, error: new Error(refusal), refused: true }
     } catch (error) {

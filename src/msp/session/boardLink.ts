@@ -132,7 +132,8 @@ function loseLink(clean: unknown) {
   const isExpected = link.isLeft || away?.is === 'awaited' || away?.is === 'sent'
   // The pilot who looks at this window wants his board back here.
   const isMissed = !isExpected && !document.hidden && DeviceHandler.devicePicker.autoConnect
-  if (isMissed) lifecycle.boardMissed()
+  // Or it was only tried whether this is the one.
+  if (isMissed && !lifecycle.isBoardMissed) lifecycle.boardMissed(describeBoard())
   forgetLink()
   // Whoever holds the link for himself tells what the loss means for his work.
   if (isExpected || connectLock) tellClosed(clean)

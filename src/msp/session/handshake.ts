@@ -100,15 +100,15 @@ async function ask(
 
 async function learnFirmware(link: BoardLink): Promise<void> {
   const board = useFlightControllerStore()
-  const awaited = lifecycle.rebootTarget?.deviceIdentifier
-  // Motors may still turn, and who comes in place of the board that is awaited may be of the same make.
-  if (areMotorsForgotten() || awaited) {
+  const wanted = () => lifecycle.wantedBoard?.deviceIdentifier
+  // Motors may still turn, and who comes in place of the board that is wanted may be of the same make.
+  if (areMotorsForgotten() || wanted()) {
     await ask(link, MspCode.MSP_UID)
     if (areMotorsForgotten()) await learnStop()
     if (hasEnded(link)) return
     const { deviceIdentifier } = board.config
     // Who does not tell is taken for the right one.
-    if (awaited && deviceIdentifier && deviceIdentifier !== awaited) return leaveStranger()
+    if (wanted() && deviceIdentifier && deviceIdentifier !== wanted()) return leaveStranger()
   }
 
   await ask(link, MspCode.MSP_API_VERSION)

@@ -57,16 +57,6 @@ export async function stopMotors(motors = 8): Promise<boolean> {
 }
 
 /**
- * For a page that is about to go: a Bluetooth module takes one write at a time, each for up to a tenth of a
- * second. So long the page stays, or the stop behind one would be lost.
- */
-export function keepPageForStop(): void {
-  const end = Date.now() + 100
-  while (Date.now() < end);
-  MSP.motors.hurry()
-}
-
-/**
  * Sends settings that bear on the motors. They stop first, or this fails; from then on they are locked,
  * unless the board refuses the very first setting.
  */

@@ -1,9 +1,12 @@
 import { watch } from 'vue'
 import { DeviceHandler } from '@/connection/deviceHandler'
+import type { DeviceDescription } from '@/connection/deviceHandler'
+import { serial } from '@/connection/serial'
 import type { DeviceRecord } from '@/connection/transport'
 import { hasEnded, useConnectionStore } from '@/shell/connection'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { i18n, t } from '@/shell/i18n'
+import { pause } from '@/shell/pause'
 import { getConfig, setConfig } from '@/shell/settings'
 import { randomUuid } from '@/shell/utilities'
 import { useFlightControllerStore } from '../board/flightController'
@@ -16,6 +19,8 @@ import { useFlightControllerStore } from '../board/flightController'
 const onItsWay = 'dravolinex-board-on-its-way'
 const inUse = 'dravolinex-board-in-use'
 const atWork = 'dravolinex-board-at-work'
+/** Before the name of a device that is in use, but not there. */
+const missed = 'missed'
 const ownWindow = randomUuid()
 
 // Pages served over plain http have no locks, but then they have no devices that appear, either. Where no
@@ -80,11 +85,17 @@ export function claimBoards(): void {
     const device = connection.away?.device
     return device ? nameOf(device.path, device) : linked()
   }
-  const isWanted = () => connection.away?.is === 'awaited' || connection.away?.is === 'missed'
+  const isAwaited = () => connection.away?.is === 'awaited'
+  const isMissed = () => connection.away?.is === 'missed'
   const isLeft = () => connection.away?.is === 'left'
 
-  claimBoardsWhile(() => connection.flashingInProgress || isWanted())
-  claimWhile(inUse, () => (connection.isBusy ? linked() : isWanted() && away()))
+  serial.on('addedDevice', ({ path }) => {
+    appeared = [...appeared.filter((other) => other !== path), path]
+  })
+  claimBoardsWhile(() => connection.flashingInProgress || isAwaited())
+  claimWhile(inUse, () => (connection.isBusy ? linked() : isAwaited() && away()))
+  // Another window may miss its own one, which looks alike.
+  claimWhile(inUse, () => !connection.isBusy && isMissed() && `${missed} ${away()}`)
   // The pilot may work with another one by now.
   claimWhile(inUse, () => isLeft() && away())
   claimWhile(atWork, () => {
@@ -113,30 +124,67 @@ async function claimsOn(path: string, device: Ids | undefined = DeviceHandler.fi
   return (await claimsOfOthers(inUse)).filter((each) => each.endsWith(` ${name}`))
 }
 
+/** The paths of devices in the order in which they have appeared, which is the same for all windows. */
+let appeared: string[] = []
+
+/**
+ * Where the craft may be whose link was lost a moment ago. Other windows try all that look alike in the same
+ * order: as many as they have linked are theirs, except those that are known to be other ones here.
+ */
+async function findMissed(device: DeviceDescription): Promise<string | undefined> {
+  const alike = DeviceHandler.findLikeDevices(device).map(({ path }) => path)
+  const { link } = useConnectionStore()
+  // Most likely, another window has it open.
+  const refused = link.is === 'FAILED' ? link.path : undefined
+  const possible = alike.filter((path) => path !== refused && !device.others.includes(path))
+  if (possible[0] === device.path) return device.path
+  possible.sort((a, b) => appeared.indexOf(a) - appeared.indexOf(b))
+  const linked = (await claimsOn(device.path, device)).filter((each) => !each.includes(missed))
+  return possible[Math.max(0, linked.length - (alike.length - possible.length))] ?? refused
+}
+
 /** Whether another window works with the board of this number. */
 export const isSharedBoard = async (number: string): Promise<boolean> =>
   (await claimsOfOthers(atWork)).some((each) => each.endsWith(` ${number}`))
 
+/** Only one window decides at a time, and none while another one waits for a board. */
+async function decideAlone(decide: () => Promise<void>): Promise<void> {
+  const decideIfFree = async () => {
+    if ((await claimsOfOthers(onItsWay)).length === 0) await decide()
+  }
+  await (locks()?.request('dravolinex-connect', decideIfFree).catch(decideIfFree) ?? decideIfFree())
+}
+
 /**
- * Connects to the selected device, which has appeared at that time, unless another window waits for a
- * board. One that is not known to be ours may also be in use there, or have been since. Only one window
- * decides at a time.
+ * Connects to the selected device, which has appeared at that time, unless another window uses it, or has
+ * since.
  */
-export async function connectIfFree(
-  appearedAt: number,
-  connect: () => void,
-  { isOurs = false } = {},
-): Promise<void> {
-  const decide = async () => {
-    const claims = await claimsOfOthers(onItsWay)
-    if (!isOurs) claims.push(...(await claimsOn(DeviceHandler.selectedPath)))
+export const connectIfFree = (appearedAt: number, connect: () => void): Promise<void> =>
+  decideAlone(async () => {
+    const claims = await claimsOn(DeviceHandler.selectedPath)
     const { boardTakenAt } = getConfig('boardTakenAt', 0)
     // A clock may have been set back since.
-    const isTaken = !isOurs && appearedAt <= boardTakenAt && boardTakenAt <= Date.now()
+    const isTaken = appearedAt <= boardTakenAt && boardTakenAt <= Date.now()
     if (claims.length === 0 && !isTaken) connect()
-  }
-  await (locks()?.request('dravolinex-connect', decide).catch(decide) ?? decide())
-}
+  })
+
+/**
+ * Connects to what may be the craft whose link was lost a moment ago. No other window tries one until this one
+ * has told its number.
+ */
+export const connectToMissed = (connect: (path: string) => void): Promise<void> =>
+  decideAlone(async () => {
+    const connection = useConnectionStore()
+    const { away } = connection
+    const isTried = () => connection.isBusy && !useFlightControllerStore().config.deviceIdentifier
+    if (away?.is !== 'missed' || !away.device || connection.isBusy) return
+    const path = await findMissed(away.device)
+    if (!path || connection.away !== away) return
+    connect(path)
+    while (connection.away === away && isTried()) await pause(50)
+    // Its port is still closing.
+    if (!connection.isBusy) await pause(200)
+  })
 
 const allowed = new Set<string>()
 

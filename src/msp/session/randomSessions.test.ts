@@ -1,88 +1,14 @@
 // @vitest-environment jsdom
-import * as pinia from 'pinia'
 import { expect, it, vi } from 'vitest'
 import { createBoard } from '../../../test/board/core'
-import type { BrowserBluetooth, BrowserSerial } from '../../../test/board/devices'
+import { lookAway, plug, wait, windows } from '../../../test/board/windows'
+import type { Window } from '../../../test/board/windows'
 
 /**
  * A pilot with two windows who does anything at any time, with boards that do, too. `SESSIONS=5000` has him
  * do so more often; a session that fails tells what was done in it.
  */
 const sessions = Number(process.env.SESSIONS ?? 60)
-
-vi.mock('@/connection/transports/browserSerial', () => import('../../../test/board/devices'))
-vi.mock('@/connection/transports/browserBluetooth', () => import('../../../test/board/devices'))
-vi.mock('@/shell/tabs/components', () => {
-  const load = () => Promise.resolve({ default: {} })
-  return { tabComponents: { landing: load, setup: load, cli: load, firmware_flasher: load } }
-})
-
-let isHidden = false
-vi.spyOn(document, 'hidden', 'get').mockImplementation(() => isHidden)
-
-/** By which the windows tell each other what they use. */
-const held = new Set<{ name: string }>()
-let decided: Promise<unknown> = Promise.resolve()
-const locks = {
-  query: async () => ({ held: [...held] }),
-  async request(name: string, ...given: unknown[]) {
-    const hold = async () => {
-      const lock = { name }
-      held.add(lock)
-      await (given.at(-1) as () => Promise<unknown>)()
-      held.delete(lock)
-    }
-    const isShared = given.length > 1
-    return isShared ? hold() : (decided = decided.then(hold))
-  },
-}
-Object.assign(navigator, { locks })
-
-/** The application once more, as another window of the same browser has it. */
-async function openWindow() {
-  vi.resetModules()
-  const stores = pinia.createPinia()
-  vi.doMock('pinia', () => ({
-    ...pinia,
-    createPinia: () => stores,
-    defineStore(...store: Parameters<typeof pinia.defineStore>) {
-      const use = pinia.defineStore(...store)
-      return () => use(stores)
-    },
-  }))
-  await import('@/shell/storeRoot')
-  const session = await import('../../../test/board/session')
-  const { serial } = await import('@/connection/serial')
-  const { DeviceHandler } = await import('@/connection/deviceHandler')
-  Object.assign(DeviceHandler, { showSerialOption: true, showBluetoothOption: true })
-  return {
-    ...session,
-    ...(await import('./boardLink')),
-    ...(await import('./reboot')),
-    ...(await import('./serialBackend')),
-    ...(await import('../board/memory')),
-    ...(await import('@/shell/tabs/switchTab')),
-    ...(await import('@/shell/tabs/view')),
-    connection: (await import('@/shell/connection')).useConnectionStore(),
-    lifecycle: (await import('@/shell/connection')).getConnectionLifecycle(),
-    dialogs: (await import('@/shell/dialogs/store')).useDialogStore(),
-    log: (await import('@/shell/log/store')).useLogStore(),
-    navigation: (await import('@/shell/tabs/navigation')).useNavigationStore(),
-    DeviceHandler,
-    serial,
-    usb: serial._protocols.serial as unknown as BrowserSerial,
-    bluetooth: serial._protocols.bluetooth as unknown as BrowserBluetooth,
-  }
-}
-type Window = Awaited<ReturnType<typeof openWindow>>
-const windows = [await openWindow(), await openWindow()] as const
-
-/** Boards behind an address are all the last window's. */
-const { plug } = windows[1]
-async function wait(milliseconds: number) {
-  for (let passed = 0; passed < milliseconds; passed += 20)
-    for (const window of windows) await window.wait(10)
-}
 
 let seed = 1
 const random = () => (seed = (seed * 16807) % 2147483647) / 2147483647
@@ -179,15 +105,24 @@ const deeds: Record<string, Deed> = {
   switchAutoConnect({ DeviceHandler: { devicePicker } }) {
     devicePicker.autoConnect = !devicePicker.autoConnect
   },
-  lookAway() {
-    isHidden = !isHidden
-    document.dispatchEvent(new Event('visibilitychange'))
-  },
+  lookAway: () => lookAway(),
   sleep: () => vi.setSystemTime(Date.now() + 600_000),
 }
 /** What happens to him. */
 const mishaps: Record<string, Deed> = {
   unplug: (_, { boards }) => pick(boards).unplug(),
+  /** Of a hub with both on it. */
+  losePower(_, { boards: [first, second] }) {
+    const [one, other] = pick([
+      [first, second],
+      [second, first],
+    ])
+    const plugIn = (board: typeof first) => board.plugged || board.plugIn()
+    one.unplug()
+    other.unplug()
+    setTimeout(plugIn, 500, one)
+    setTimeout(plugIn, 500 + pick([0, 300, 2000]), other)
+  },
   plugIn(_, { boards }) {
     const board = pick(boards)
     if (!board.plugged) board.plugIn()
@@ -233,7 +168,7 @@ it.each(Array.from({ length: sessions }, (_, i) => i + 1))(
     for (const { DeviceHandler } of windows) DeviceHandler.devicePicker.autoConnect = false
     const craft = await makeCraft()
     // What he has not seen in the last session is forgotten.
-    if (isHidden) deeds.lookAway?.(windows[0], craft)
+    if (document.hidden) lookAway()
     await wait(100)
     for (const { DeviceHandler } of windows) DeviceHandler.devicePicker.autoConnect = random() < 0.7
     const possible = Object.entries(isCalm ? deeds : { ...deeds, ...mishaps })

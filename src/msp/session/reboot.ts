@@ -7,6 +7,7 @@ import { i18n } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
 import { useNavigationStore } from '@/shell/tabs/navigation'
+import { useFlightControllerStore } from '../board/flightController'
 import { saveViaCli } from '../cli/cliCommands'
 import type { SaveResult } from '../cli/cliCommands'
 import { mspHelper } from '../messages/sharedMspHelper'
@@ -61,6 +62,8 @@ export const rebootTexts = {
 
 /** What the wait has come to; nothing while it goes on. */
 function outcome(): RebootOutcome | undefined {
+  // It is there, and the handshake may have a question for the pilot.
+  if (useFlightControllerStore().isApiVersionSupported('0.0.1')) return undefined
   const { looks = 0, forMs = 0 } = useConnectionStore().away ?? {}
   const isInReach = pathOfAway() !== undefined
   if (isBluetooth()) {

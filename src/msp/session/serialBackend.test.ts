@@ -102,6 +102,21 @@ it.each([
   expect(connection.connectionValid).toBe(connected)
 })
 
+it('does not give up a board that has come back while it asks the pilot something', async () => {
+  DeviceHandler.devicePicker.autoConnect = true
+  await connect({ api: '1.45' })
+  const info = board.settings.read(4)
+  info[7] = 0b110000
+  info[info.length - 7] = 0
+  board.settings.save()
+  reboot.reinitializeConnection()
+  await wait(40_000)
+  expect([dialogs.activeDialog?.type, failures()]).toEqual(['YesNoDialog', []])
+  press('no')
+  await wait(500)
+  expect(connection.link.is).toBe('CONNECTED')
+})
+
 it('tells what the board complains of, and goes on', async () => {
   await plug()
   const info = board.settings.read(4)
@@ -455,6 +470,18 @@ it.each<Partial<Options>>([
   expect(lifecycle.isRebootWindowOpen).toBe(false)
   expect(lifecycle.state).toBe('CONNECTED')
 })
+
+it.each([6000, 9000])(
+  'knows a save by command for done when the board is silent for %i ms after it',
+  async (bootMs) => {
+    DeviceHandler.devicePicker.autoConnect = true
+    await connect({ reboot: 'keep', answersSave: false, bootMs })
+    connection.connectLock = true
+    const saved = reboot.saveAndRebootViaCli().finally(() => (connection.connectLock = false))
+    await wait(30_000)
+    expect([await saved, failures(), connection.link.is]).toEqual([{ ok: true }, [], 'CONNECTED'])
+  },
+)
 
 it('repeats no motor values into the board that has restarted', async () => {
   await connect({ reboot: 'keep', bootMs: 100, faults: { silent: { codes: [214] } } })

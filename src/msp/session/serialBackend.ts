@@ -1,9 +1,12 @@
+import { watch } from 'vue'
 import { DeviceHandler } from '@/connection/deviceHandler'
 import { PortUsage } from '@/connection/portUsage'
 import { serial } from '@/connection/serial'
 import { getConnectionLifecycle, useConnectionStore } from '@/shell/connection'
 import { eventBus } from '@/shell/eventBus'
 import { fromAbove } from '@/shell/fromAbove'
+import { isDesktopShell, isNativeShell } from '@/shell/platform'
+import { pause } from '@/shell/pause'
 import { getConfig, setConfig } from '@/shell/settings'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 import { tabAdapters } from '@/shell/tabs/view'
@@ -19,8 +22,7 @@ import {
 import { installCliPanel } from './cliPanel'
 import { parseConnectDeeplink } from './connectDeeplink'
 import { startHandshake } from './handshake'
-import { claimBoards, connectIfFree } from './otherWindows'
-import { keepPageForStop } from './motorSafety'
+import { claimBoards, connectIfFree, connectToMissed } from './otherWindows'
 import { pathOfAway } from './reboot'
 import { MSP } from '../protocol/MSP'
 import { mspHelper } from '../messages/sharedMspHelper'
@@ -61,34 +63,56 @@ function followTransports() {
   serial.on('removedDevice', ({ path }) => deviceWasRemoved(path))
 }
 
-/** The device that has appeared while nobody looked at this window, and when. */
-let unseen: { path: string; appearedAt: number } | undefined
+/** The device that has appeared while nobody looked at this window, or a craft was missed here, and when. */
+let kept: { path: string; appearedAt: number } | undefined
+
+/** The craft whose link was lost a moment ago may be back, perhaps under another path and among others. */
+async function lookForMissed() {
+  while (mayConnect() && !document.hidden && lifecycle.isBoardMissed) {
+    let isTried = false
+    await connectToMissed((path) => {
+      isTried = true
+      DeviceHandler.devicePicker.selectedDevice = path
+      connect({ automatic: true })
+    })
+    // It was this window that has taken it, to see what it is.
+    if (isTried && kept) kept.appearedAt = Date.now()
+    await pause(200)
+  }
+}
+
+function mayConnect() {
+  const isBusy = ['cli', 'firmware_flasher'].includes(useNavigationStore().activeTab)
+  const { cliOnlyMode } = getConfig('cliOnlyMode')
+  // A board that restarts is waited for elsewhere.
+  const isWaiting = lifecycle.isRebootWindowOpen
+  return !isBusy && !cliOnlyMode && !isWaiting && DeviceHandler.devicePicker.autoConnect
+}
 
 /** Connects to the device that has appeared, if nobody else wants it. */
 async function connectNewDevice(appearedAt = Date.now()) {
   const { away } = useConnectionStore()
-  const { selectedPath, devicePicker } = DeviceHandler
+  const { selectedPath } = DeviceHandler
   const isBack = away !== undefined && pathOfAway() === selectedPath
   // The pilot has left it, and it does not come to him by itself.
   if (isBack && away.is === 'left') return lifecycle.leftBoardAppeared()
-  const isBusy = ['cli', 'firmware_flasher'].includes(useNavigationStore().activeTab)
-  const { cliOnlyMode } = getConfig('cliOnlyMode')
-  // A board that restarts is waited for elsewhere.
-  if (isBusy || cliOnlyMode || lifecycle.isRebootWindowOpen || !devicePicker.autoConnect) return
+  if (!mayConnect()) return
   // Every open window sees it appear. The pilot means the one that he looks at, now or next.
-  if (document.hidden) unseen = { path: selectedPath, appearedAt }
-  else {
-    // It has come back to the window that had it. Two of one make look alike.
-    const isOurs = isBack && away.is === 'missed'
-    await connectIfFree(appearedAt, () => connect({ automatic: true }), { isOurs })
+  if (!document.hidden && !lifecycle.isBoardMissed) {
+    return connectIfFree(appearedAt, () => connect({ automatic: true }))
   }
+  kept = { path: selectedPath, appearedAt }
+  await lookForMissed()
 }
 
-/** The pilot looks at this window again. Another board may be selected by now. */
-function connectUnseenDevice() {
-  if (document.hidden || !unseen) return
-  const { path, appearedAt } = unseen
-  unseen = undefined
+/**
+ * The pilot looks at this window again, or the craft that was missed stays away: he may have changed it for
+ * another one. Another board may be selected by now.
+ */
+function connectKeptDevice() {
+  if (document.hidden || lifecycle.isBoardMissed || !kept) return
+  const { path, appearedAt } = kept
+  kept = undefined
   if (path === DeviceHandler.selectedPath) void connectNewDevice(appearedAt)
 }
 
@@ -106,6 +130,39 @@ function followDeeplink() {
   connect()
 }
 
+/**
+ * A Bluetooth module takes one write at a time, each for up to a tenth of a second. So long the page stays,
+ * or what is said behind one would be lost.
+ */
+function keepPageForWrite() {
+  const end = Date.now() + 100
+  while (Date.now() < end);
+}
+
+/** The page goes: says what the board must still hear, and ends the link. */
+function endWithPage() {
+  console.log(logHead, 'Page unloading: the link is closed')
+  // Some browsers keep the page as it was, link and all, for a pilot who comes back to it.
+  if (useConnectionStore().isLinked) addEventListener('pageshow', () => location.reload())
+  const lastWords: Uint8Array<ArrayBuffer>[] = []
+  eventBus.$emit('page-end', (bytes) => lastWords.push(bytes))
+  lifecycle.shutdown()
+  if (lastWords.length === 0 && !MSP.motors.isUnanswered) return serial.forceClose()
+  const say = () => {
+    MSP.motors.hurry()
+    for (const bytes of lastWords) serial.hurry(bytes)
+  }
+  say()
+  if (MSP.motors.isUnanswered || serial.connectionId?.startsWith('bluetooth')) {
+    keepPageForWrite()
+    say()
+  }
+  // The browser closes the link as well, but after what is on its way. The shells keep it.
+  if (!isNativeShell() && !isDesktopShell()) return
+  keepPageForWrite()
+  serial.forceClose()
+}
+
 /** Runs once, when the window stands. */
 export function initializeSerialBackend(): void {
   fromAbove.leaveLink = leaveLink
@@ -114,18 +171,11 @@ export function initializeSerialBackend(): void {
   followTransports()
   claimBoards()
   eventBus.$on('device-handler:auto-select-serial-device', () => connectNewDevice())
-  document.addEventListener('visibilitychange', connectUnseenDevice)
+  document.addEventListener('visibilitychange', connectKeptDevice)
+  watch(() => lifecycle.isBoardMissed, connectKeptDevice)
   installCliPanel()
   void DeviceHandler.initialize()
   PortUsage.initialize()
-  addEventListener('pagehide', () => {
-    console.log(logHead, 'Page unloading: the link is closed')
-    // Some browsers keep the page as it was, link and all, for a pilot who comes back to it.
-    if (useConnectionStore().isLinked) addEventListener('pageshow', () => location.reload())
-    lifecycle.shutdown()
-    // The browser closes the link as well, but after a stop that is on its way.
-    if (MSP.motors.isUnanswered) keepPageForStop()
-    else serial.forceClose()
-  })
+  addEventListener('pagehide', endWithPage)
   followDeeplink()
 }

@@ -40,12 +40,16 @@ const isAllowedElsewhere = async () =>
   !isArmingHeldBack() && (await isSharedBoard(useFlightControllerStore().config.deviceIdentifier))
 
 async function pollOnce() {
+  const connection = useConnectionStore()
+  const { link } = connection
   await update_sensor_status()
   if (!hasForgotten() || (await isAllowedElsewhere())) return
+  // The next one may go through the same Bluetooth module, to a board that has not started yet.
+  if (hasEnded(link)) return
   // That test may have ended since the board has answered.
   await update_sensor_status()
-  const { link, connectLock } = useConnectionStore()
-  const isFollowed = hasEnded(link) || getConnectionLifecycle().isRebootWindowOpen || connectLock
+  const isFollowed =
+    hasEnded(link) || getConnectionLifecycle().isRebootWindowOpen || connection.connectLock
   // A save notices by itself, or has sent the board into this restart.
   if (hasForgotten() && !isFollowed) followRestart()
 }

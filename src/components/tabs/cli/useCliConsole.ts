@@ -4,6 +4,7 @@ import { holdsHalfSave, noteChange } from '@/msp/board/memory'
 import { cliAutocomplete } from '@/msp/cli/cliAutocomplete'
 import { reinitializeConnection } from '@/msp/session/reboot'
 import { useConnectionStore } from '@/shell/connection'
+import { eventBus } from '@/shell/eventBus'
 import { i18n, t } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
 import { pause } from '@/shell/pause'
@@ -23,9 +24,10 @@ const longestAnswerMs = 1000
 
 const encoder = new TextEncoder()
 /** What the board has told, a character for each byte, goes back as it came; any other letter as UTF-8. */
-const encode = (letter: string) =>
+const encodeLetter = (letter: string) =>
   letter <= '\xff' ? [letter.charCodeAt(0)] : [...encoder.encode(letter)]
-const send = (text: string) => serial.send(Uint8Array.from([...text].flatMap(encode)))
+const encode = (text: string) => Uint8Array.from([...text].flatMap(encodeLetter))
+const send = (text: string) => serial.send(encode(text))
 
 interface Elements {
   output: HTMLElement
@@ -125,24 +127,24 @@ export function useCliConsole() {
       isAsked &&= bytesSent > 0
     }
     addTimeout('enter_cli', enter, 250)
-    addEventListener('pagehide', leave, { capture: true })
+    eventBus.$on('page-end', leave)
   }
 
   /** Has the board leave its command line, for which it restarts; nothing when it is not in it. */
-  function leave() {
+  function leave<T>(say: (bytes: Uint8Array<ArrayBuffer>) => T) {
     const { connectionValid, cliActive } = connection
     if (!connectionValid || !cliActive || !isAsked) return undefined
     isAsked = false
-    return send(toDeleteSequence('exit\r', boardInput()))
+    return say(encode(toDeleteSequence('exit\r', boardInput())))
   }
 
   /** Gives whether the board restarts now, which leads to the next tab by itself. */
   function cleanup(): boolean {
-    removeEventListener('pagehide', leave, { capture: true })
+    eventBus.$off('page-end', leave)
     sender.end()
     removeTimeout('enter_cli')
     output.end()
-    const left = leave()
+    const left = leave((bytes) => serial.send(bytes))
     void left?.then(() => reinitializeConnection())
     Object.assign(connection, { cliActive: false, cliValid: false })
     cliAutocomplete.cleanup()

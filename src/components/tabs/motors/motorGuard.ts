@@ -1,5 +1,6 @@
 import { useEventListener } from '@vueuse/core'
 import { onScopeDispose, watch } from 'vue'
+import { eventBus } from '@/shell/eventBus'
 import { useNavigationStore } from '@/shell/tabs/navigation'
 
 /**
@@ -10,8 +11,7 @@ export function useMotorGuard(end: () => void): void {
   const navigation = useNavigationStore()
   useEventListener('beforeunload', end)
   useEventListener(document, 'visibilitychange', () => document.hidden && end())
-  // Before the listener that closes the link.
-  useEventListener('pagehide', end, { capture: true })
+  eventBus.$on('page-end', end)
 
   // At once: the code of the next tab may take seconds to come.
   watch(
@@ -19,5 +19,8 @@ export function useMotorGuard(end: () => void): void {
     (isSwitching) => isSwitching && end(),
     { flush: 'sync' },
   )
-  onScopeDispose(end)
+  onScopeDispose(() => {
+    eventBus.$off('page-end', end)
+    end()
+  })
 }

@@ -1,5 +1,4 @@
 import { onBeforeUnmount, reactive } from 'vue'
-import { serial } from '@/connection/serial'
 import { boardNameIn } from '@/flasher/configText'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { noteChange } from '@/msp/board/memory'
@@ -20,6 +19,7 @@ import { saveAndRebootViaCli, scheduleRebootReconnect } from '@/msp/session/rebo
 import { useConnectionStore } from '@/shell/connection'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { errorText } from '@/shell/errorText'
+import { eventBus } from '@/shell/eventBus'
 import { i18n, t } from '@/shell/i18n'
 import type { TextKeyWith } from '@/shell/i18n'
 import { writeAppLog } from '@/shell/log/store'
@@ -68,8 +68,9 @@ async function leaveAfterFailure(text: TextKeyWith): Promise<never> {
   await leaveWithoutSaving()
   throw withSaveFailureMessage(new Error(text), i18n.getMessage(text))
 }
-/** The same for a page that closes, and cannot wait for its turn. */
-const leaveAtOnce = () => void serial.send(MSP.encode_message_cli('exit'))
+/** The same for a page that closes. */
+const leaveAtOnce = (say: (bytes: Uint8Array<ArrayBuffer>) => void) =>
+  say(MSP.encode_message_cli('exit'))
 
 /** Within the others, these would have the board keep a part of them, or forget it. */
 const endsCommands = (line: string) => /^\s*(save|exit|reboot)\b/i.test(line)
@@ -149,7 +150,7 @@ export function useApplyCommands() {
       dialogs.progress = 0
       // From the first command on, nothing but the whole must ever be stored.
       noteChange('mixed')
-      addEventListener('pagehide', leaveAtOnce, { capture: true })
+      eventBus.$on('page-end', leaveAtOnce)
       try {
         const { errors } = await batch.runBatch(commands, {
           commandTimeoutMs,
@@ -180,7 +181,7 @@ export function useApplyCommands() {
         )
       } finally {
         dialogs.progress = undefined
-        removeEventListener('pagehide', leaveAtOnce, { capture: true })
+        eventBus.$off('page-end', leaveAtOnce)
       }
     }
     await runSave(task, { confirm })

@@ -1,0 +1,130 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { createBoard } from '../../../test/board/core'
+import type { Board, Options } from '../../../test/board/core'
+import { wait, windows } from '../../../test/board/windows'
+import type { Window } from '../../../test/board/windows'
+
+/** What shows only with devices that go and come back: several at once, as on a hub, or slowly. */
+
+const [first, second] = windows
+/** Where each board is plugged in now. */
+const paths = new Map<Board, string>()
+
+async function makeBoard(number: number, options: Partial<Options> = {}) {
+  const board = await createBoard(options)
+  board.settings.read(160)[0] = number
+  board.settings.save()
+  return board
+}
+function plugIn(board: Board, path: string, productId?: number) {
+  paths.set(board, path)
+  if (!board.plugged) board.plugIn()
+  for (const { usb } of windows) usb.plugIn(path, board, productId)
+}
+function pull(board: Board) {
+  board.unplug()
+  for (const { usb } of windows) usb.pull(paths.get(board) ?? '')
+}
+async function connect({ DeviceHandler, connectDisconnect, dialogs }: Window, board: Board) {
+  await wait(100)
+  DeviceHandler.devicePicker.selectedDevice = paths.get(board) ?? ''
+  connectDisconnect()
+  await wait(100)
+  // Another window may have one that looks alike.
+  const { yes } = (dialogs.activeDialog?.listeners ?? {}) as Record<string, () => void>
+  yes?.()
+  await wait(1000)
+  DeviceHandler.devicePicker.autoConnect = true
+}
+const boardOf = ({ connection: { link } }: Window) =>
+  link.is === 'CONNECTED' ? [...paths].find(([, path]) => path === link.path)?.[0] : undefined
+
+beforeEach(() => localStorage.clear())
+afterEach(async () => {
+  for (const { DeviceHandler } of windows) DeviceHandler.devicePicker.autoConnect = false
+  for (const board of paths.keys()) pull(board)
+  paths.clear()
+  await wait(7000)
+})
+
+const orders = [true, false].flatMap((isFirst) =>
+  [0, 300].flatMap((apart) =>
+    [
+      { isNew: true, isAlike: true },
+      { isNew: true, isAlike: false },
+      { isNew: false, isAlike: true },
+    ].map((how) => ({ isFirst, apart, ...how })),
+  ),
+)
+
+type Order = (typeof orders)[number]
+
+/** Two crafts, each connected to its window, lose their power together and get it back. */
+async function loseTogether({ isFirst, apart, isNew, isAlike }: Order, connected: Window[]) {
+  const crafts = [await makeBoard(1), await makeBoard(2)] as const
+  const [one, two] = crafts
+  const kind = isAlike ? undefined : 22337
+  plugIn(one, 'serial_1')
+  plugIn(two, 'serial_2', kind)
+  for (const [i, window] of connected.entries()) await connect(window, crafts[i] ?? one)
+  pull(one)
+  pull(two)
+  await wait(500)
+  const back = [
+    () => plugIn(one, isNew ? 'serial_7' : 'serial_1'),
+    () => plugIn(two, isNew ? 'serial_6' : 'serial_2', kind),
+  ]
+  if (!isFirst) back.reverse()
+  back[0]?.()
+  if (apart) await wait(apart)
+  back[1]?.()
+  return crafts
+}
+
+it.each(orders)('a window has its craft back from a hub without power: %o', async (order) => {
+  const [craft] = await loseTogether(order, [first])
+  for (const milliseconds of [3000, 4000]) {
+    await wait(milliseconds)
+    expect(boardOf(first) === craft).toBe(true)
+  }
+})
+
+it.each(orders)('two windows have their crafts back from a hub: %o', async (order) => {
+  const [one, two] = await loseTogether(order, [first, second])
+  await wait(4500)
+  expect([boardOf(first) === one, boardOf(second) === two]).toEqual([true, true])
+})
+
+it.each(['serial_2', 'serial_1'])(
+  'a craft that was changed for another one connects when the first stays away: %s',
+  async (path) => {
+    const [craft, next] = [await makeBoard(1), await makeBoard(2)]
+    plugIn(craft, 'serial_1')
+    await connect(first, craft)
+    pull(craft)
+    paths.delete(craft)
+    await wait(1000)
+    plugIn(next, path)
+    await wait(2000)
+    expect(boardOf(first)).toBeUndefined()
+    await wait(4000)
+    expect(boardOf(first) === next).toBe(true)
+  },
+)
+
+it.each([5000, 5500, 6000])(
+  'a module whose board restarts for %i ms is asked nothing by those who knew the link before',
+  async (bootMs) => {
+    const board = await makeBoard(1, { reboot: 'keep', bootMs })
+    for (const { bluetooth } of windows) bluetooth.plugIn('bluetooth_1', board)
+    paths.set(board, 'bluetooth_1')
+    await connect(first, board)
+    first.log.clear()
+    first.reinitializeConnection()
+    await wait(20_000)
+    const told = first.log.entries.flatMap(({ message, failure }) => (failure ? [message] : []))
+    expect([told, boardOf(first) === board]).toEqual([[], true])
+    first.bluetooth.pull('bluetooth_1')
+  },
+)
