@@ -10,8 +10,9 @@ const usedTexts = () =>
 const keepTexts = () => Promise.allSettled(usedTexts().map((name) => fetch(name)))
 
 /**
- * The first worker installs only those languages that its cache names. So it keeps this one however soon the
- * page is closed, and clears the mere names away at the end.
+ * Of the languages, the first worker installs only English and those whose files its cache has an entry for.
+ * These entries are empty: the worker fetches the files itself, also after the page has been closed, and
+ * deletes the entries before it answers any page.
  */
 async function noteTexts(): Promise<void> {
   const cache = await caches.open(`dravolinex ${appUrl('')}`)

@@ -19,6 +19,8 @@ vi.stubGlobal('fetch', async (address: string) => {
 })
 
 it('starts in English while the network does not answer, and follows when it does', async () => {
+  expectErrors(/^Error loading i18n/)
+  setActivePinia(createPinia())
   vi.useFakeTimers()
   setConfig({ userLanguageSelect: 'ja' })
   const isStarted = vi.fn()
@@ -27,10 +29,12 @@ it('starts in English while the network does not answer, and follows when it doe
   expect(isStarted).toHaveBeenCalled()
   expect([i18n.selectedLanguage, i18n.getCurrentLocale()]).toEqual(['ja', 'en'])
   expect(i18n.getMessage('close')).toBe('close in en')
+  // It stays the pilot's language if the one that he tries meanwhile can't be had.
+  await i18n.changeLanguage('fr')
   await vi.advanceTimersByTimeAsync(60_000)
   vi.useRealTimers()
   expect(i18n.getMessage('close')).toBe('close in ja')
-  expect(fetched).toHaveLength(2)
+  expect(fetched.filter((address) => !address.includes('/fr/'))).toHaveLength(2)
 })
 
 it('keeps to the language chosen last, whichever file arrives last', async () => {

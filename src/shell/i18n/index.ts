@@ -122,6 +122,8 @@ export const i18n = {
       writeAppLog(i18n.getMessage('language_not_loaded', i18n.getLanguageLabel(choice)), {
         failure: true,
       })
+      // The old one may still be on its way since the start.
+      void useLanguage(resolve(selectedLanguage.value || 'DEFAULT'))
     }
     if (outcome !== 'used') return
     setConfig({ userLanguageSelect: choice })
