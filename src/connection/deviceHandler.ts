@@ -47,7 +47,7 @@ const kinds = {
 type DeviceKind = keyof typeof kinds
 
 /** DFU paths don't come this way: those devices are told by their own protocol. */
-function kindOf(path: string): DeviceKind {
+export function kindOf(path: string): DeviceKind {
   if (path.startsWith('bluetooth')) return 'bluetooth'
   return path.startsWith('tcp://') ? 'tcp' : 'serial'
 }

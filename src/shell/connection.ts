@@ -181,7 +181,7 @@ const lifecycle = {
   get wantedBoard() {
     return (awaited() ?? missed())?.device
   },
-  /** One behind an address never appears again by itself. */
+  /** One behind an address or a Bluetooth module never appears again by itself. */
   get isBoardMissed() {
     return missed()?.device !== undefined
   },
@@ -228,6 +228,11 @@ const lifecycle = {
   strangerCame() {
     const { path } = useConnectionStore().link
     if (path) this.wantedBoard?.others.push(path)
+  },
+  /** Some systems give the paths anew after a hub has lost its power. */
+  deviceAppeared(path: string) {
+    const device = missed()?.device
+    if (device) device.others = device.others.filter((other) => other !== path)
   },
   /** Ends the wait for a board. Without an outcome, the pilot has turned to something else. */
   concludeReboot(outcome?: RebootOutcome) {

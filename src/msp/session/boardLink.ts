@@ -1,6 +1,6 @@
 import { nextTick } from 'vue'
 import { isBlocked } from '@/connection/address'
-import { DeviceHandler } from '@/connection/deviceHandler'
+import { DeviceHandler, kindOf } from '@/connection/deviceHandler'
 import type { DeviceDescription } from '@/connection/deviceHandler'
 import { pause } from '@/shell/pause'
 import { PortUsage } from '@/connection/portUsage'
@@ -133,7 +133,11 @@ function loseLink(clean: unknown) {
   // The pilot who looks at this window wants his board back here.
   const isMissed = !isExpected && !document.hidden && DeviceHandler.devicePicker.autoConnect
   // Or it was only tried whether this is the one.
-  if (isMissed && !lifecycle.isBoardMissed) lifecycle.boardMissed(describeBoard())
+  if (isMissed && !lifecycle.isBoardMissed) {
+    // What is plugged in after a Bluetooth module has gone is the pilot's next choice.
+    const returns = kindOf(link.path ?? '') === 'serial'
+    lifecycle.boardMissed(returns ? describeBoard() : undefined)
+  }
   forgetLink()
   // Whoever holds the link for himself tells what the loss means for his work.
   if (isExpected || connectLock) tellClosed(clean)

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { createBoard } from '../../../test/board/core'
 import type { Board, Options } from '../../../test/board/core'
-import { wait, windows } from '../../../test/board/windows'
+import { lookAway, wait, windows } from '../../../test/board/windows'
 import type { Window } from '../../../test/board/windows'
 
 /** What shows only with devices that go and come back: several at once, as on a hub, or slowly. */
@@ -51,9 +51,11 @@ afterEach(async () => {
 const orders = [true, false].flatMap((isFirst) =>
   [0, 300].flatMap((apart) =>
     [
-      { isNew: true, isAlike: true },
-      { isNew: true, isAlike: false },
-      { isNew: false, isAlike: true },
+      { back: ['serial_7', 'serial_6'], isAlike: true },
+      { back: ['serial_7', 'serial_6'], isAlike: false },
+      { back: ['serial_1', 'serial_2'], isAlike: true },
+      // Some systems number them anew.
+      { back: ['serial_2', 'serial_1'], isAlike: true },
     ].map((how) => ({ isFirst, apart, ...how })),
   ),
 )
@@ -61,7 +63,7 @@ const orders = [true, false].flatMap((isFirst) =>
 type Order = (typeof orders)[number]
 
 /** Two crafts, each connected to its window, lose their power together and get it back. */
-async function loseTogether({ isFirst, apart, isNew, isAlike }: Order, connected: Window[]) {
+async function loseTogether({ isFirst, apart, back, isAlike }: Order, connected: Window[]) {
   const crafts = [await makeBoard(1), await makeBoard(2)] as const
   const [one, two] = crafts
   const kind = isAlike ? undefined : 22337
@@ -71,14 +73,11 @@ async function loseTogether({ isFirst, apart, isNew, isAlike }: Order, connected
   pull(one)
   pull(two)
   await wait(500)
-  const back = [
-    () => plugIn(one, isNew ? 'serial_7' : 'serial_1'),
-    () => plugIn(two, isNew ? 'serial_6' : 'serial_2', kind),
-  ]
-  if (!isFirst) back.reverse()
-  back[0]?.()
+  const returns = [() => plugIn(one, back[0] ?? ''), () => plugIn(two, back[1] ?? '', kind)]
+  if (!isFirst) returns.reverse()
+  returns[0]?.()
   if (apart) await wait(apart)
-  back[1]?.()
+  returns[1]?.()
   return crafts
 }
 
@@ -96,22 +95,53 @@ it.each(orders)('two windows have their crafts back from a hub: %o', async (orde
   expect([boardOf(first) === one, boardOf(second) === two]).toEqual([true, true])
 })
 
-it.each(['serial_2', 'serial_1'])(
-  'a craft that was changed for another one connects when the first stays away: %s',
-  async (path) => {
+it.each([
+  [1000, 'serial_2'],
+  [1000, 'serial_1'],
+  // Just before nobody is missed any more.
+  [4850, 'serial_2'],
+] as const)(
+  'a craft that was changed for another one after %i ms connects when the first stays away: %s',
+  async (milliseconds, path) => {
     const [craft, next] = [await makeBoard(1), await makeBoard(2)]
     plugIn(craft, 'serial_1')
     await connect(first, craft)
     pull(craft)
     paths.delete(craft)
-    await wait(1000)
+    await wait(milliseconds)
     plugIn(next, path)
-    await wait(2000)
+    await wait(4900 - milliseconds)
     expect(boardOf(first)).toBeUndefined()
-    await wait(4000)
+    await wait(2000)
     expect(boardOf(first) === next).toBe(true)
   },
 )
+
+it('a pilot who looks back soon finds his craft connected', async () => {
+  const craft = await makeBoard(1)
+  plugIn(craft, 'serial_1')
+  await connect(first, craft)
+  pull(craft)
+  await wait(500)
+  lookAway()
+  plugIn(craft, 'serial_2')
+  await wait(500)
+  lookAway()
+  await wait(2000)
+  expect(boardOf(first) === craft).toBe(true)
+})
+
+it('a cable takes the place of a module at once', async () => {
+  const craft = await makeBoard(1)
+  for (const { bluetooth } of windows) bluetooth.plugIn('bluetooth_1', craft)
+  paths.set(craft, 'bluetooth_1')
+  await connect(first, craft)
+  craft.unplug()
+  await wait(500)
+  plugIn(craft, 'serial_1')
+  await wait(2000)
+  expect(boardOf(first) === craft).toBe(true)
+})
 
 it.each([5000, 5500, 6000])(
   'a module whose board restarts for %i ms is asked nothing by those who knew the link before',

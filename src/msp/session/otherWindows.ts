@@ -3,7 +3,7 @@ import { DeviceHandler } from '@/connection/deviceHandler'
 import type { DeviceDescription } from '@/connection/deviceHandler'
 import { serial } from '@/connection/serial'
 import type { DeviceRecord } from '@/connection/transport'
-import { hasEnded, useConnectionStore } from '@/shell/connection'
+import { getConnectionLifecycle, hasEnded, useConnectionStore } from '@/shell/connection'
 import { useDialog } from '@/shell/dialogs/useDialog'
 import { i18n, t } from '@/shell/i18n'
 import { pause } from '@/shell/pause'
@@ -91,6 +91,7 @@ export function claimBoards(): void {
 
   serial.on('addedDevice', ({ path }) => {
     appeared = [...appeared.filter((other) => other !== path), path]
+    getConnectionLifecycle().deviceAppeared(path)
   })
   claimBoardsWhile(() => connection.flashingInProgress || isAwaited())
   claimWhile(inUse, () => (connection.isBusy ? linked() : isAwaited() && away()))

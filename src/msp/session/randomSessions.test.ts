@@ -138,6 +138,10 @@ const mishaps: Record<string, Deed> = {
 /** What he must not read while nothing has happened. */
 const bad = /linkLost|boardRestarted|rebootLost|connectionFailed|OpenFail|Unresponsive|cliLeftOpen/
 
+/** A save does fail when its board falls silent, or goes. */
+const print = console.error
+console.error = (...what: unknown[]) => what[0] === 'sendSave failed:' || print(...what)
+
 const isToldNotToArm = ({ settings }: Craft['boards'][0]) =>
   ((settings.read(150)[22] ?? 0) & 1) === 1
 

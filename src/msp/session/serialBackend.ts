@@ -66,19 +66,24 @@ function followTransports() {
 /** The device that has appeared while nobody looked at this window, or a craft was missed here, and when. */
 let kept: { path: string; appearedAt: number } | undefined
 
-/** The craft whose link was lost a moment ago may be back, perhaps under another path and among others. */
+/** The craft whose link was lost a moment ago may come back under another path, and among others. */
 async function lookForMissed() {
-  while (mayConnect() && !document.hidden && lifecycle.isBoardMissed) {
+  const connection = useConnectionStore()
+  while (lifecycle.isBoardMissed) {
     let isTried = false
-    await connectToMissed((path) => {
-      isTried = true
-      DeviceHandler.devicePicker.selectedDevice = path
-      connect({ automatic: true })
-    })
-    // It was this window that has taken it, to see what it is.
-    if (isTried && kept) kept.appearedAt = Date.now()
+    if (kept && !document.hidden && mayConnect()) {
+      await connectToMissed((path) => {
+        isTried = true
+        DeviceHandler.devicePicker.selectedDevice = path
+        connect({ automatic: true })
+      })
+    }
+    // Nobody has taken what this window has only tried.
+    const isFree = !connection.isBusy && !connection.link.isLeft
+    if (isTried && isFree && kept) kept.appearedAt = Date.now()
     await pause(200)
   }
+  connectKeptDevice()
 }
 
 function mayConnect() {
@@ -98,11 +103,8 @@ async function connectNewDevice(appearedAt = Date.now()) {
   if (isBack && away.is === 'left') return lifecycle.leftBoardAppeared()
   if (!mayConnect()) return
   // Every open window sees it appear. The pilot means the one that he looks at, now or next.
-  if (!document.hidden && !lifecycle.isBoardMissed) {
-    return connectIfFree(appearedAt, () => connect({ automatic: true }))
-  }
-  kept = { path: selectedPath, appearedAt }
-  await lookForMissed()
+  if (document.hidden || lifecycle.isBoardMissed) kept = { path: selectedPath, appearedAt }
+  else await connectIfFree(appearedAt, () => connect({ automatic: true }))
 }
 
 /**
@@ -172,7 +174,10 @@ export function initializeSerialBackend(): void {
   claimBoards()
   eventBus.$on('device-handler:auto-select-serial-device', () => connectNewDevice())
   document.addEventListener('visibilitychange', connectKeptDevice)
-  watch(() => lifecycle.isBoardMissed, connectKeptDevice)
+  watch(
+    () => lifecycle.isBoardMissed,
+    (isMissed) => isMissed && lookForMissed(),
+  )
   installCliPanel()
   void DeviceHandler.initialize()
   PortUsage.initialize()
