@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { expect, test } from '@playwright/test'
 import { findProgram } from '../../scripts/chromium.js'
 import { startBoard } from '../board/startBoard'
@@ -38,8 +39,11 @@ for (const { name, start, programs } of [
     await page.press('Craft name')
     await page.on('Craft name', (field) => field.select())
     await page.type('Heron')
+    const leaves = once(board, 'plugged')
     await page.press('Save and Reboot')
-    await page.until(() => document.querySelector('.tab-landing') !== null)
+    await leaves
+    // It is back.
+    await once(board, 'plugged')
     await page.reload()
     await page.press(board.url)
     await page.press('Configuration')
