@@ -13,7 +13,8 @@ function measuresZoom(): boolean {
   document.body.append(probe)
   const { width } = probe.getBoundingClientRect()
   probe.remove()
-  return width === 20
+  // It is not exactly 20 where the pilot has made the page itself smaller.
+  return width > 15
 }
 let canZoom: boolean | undefined
 
