@@ -44,4 +44,5 @@ initializeAfterI18n()
 startServices()
 initializeSerialBackend()
 showNetworkOnlyNotice(openOptionsOnFirstRun)
-await keepForOffline()
+// Were it awaited here, WebKit could hang when a first visit is reloaded at once.
+void keepForOffline()
