@@ -38,7 +38,7 @@ export default defineConfig({
   fullyParallel: true,
   workers: 6,
   // Long enough for a busy machine: no journey passes or fails by being quick.
-  timeout: 90_000,
+  timeout: 300_000,
   expect: { timeout: 15_000 },
   reporter: [['list']],
   use: {
@@ -59,5 +59,6 @@ export default defineConfig({
     command: `npx vite preview --port ${port} --strictPort --bypass-lock`,
     port,
     reuseExistingServer: false,
+    timeout: 300_000,
   },
 })

@@ -5,6 +5,8 @@ export interface Bench {
   title: string
   unit: string
   bar: number
+  /** It keeps all cores busy, and is slower where these together are, however quick a few of them. */
+  usesAllCores?: boolean
   run: () => number | Promise<number>
 }
 
@@ -39,12 +41,13 @@ const computingTime = 700
 /**
  * How many times as long as there everything takes right now: on a slower machine, or a busy one. Four
  * threads compute at once, since a browser and its board keep about so many busy: a single one still
- * finds a free core where they have to wait.
+ * finds a free core where they have to wait. Eight cores take no longer for eight threads.
  */
-export async function slowness(): Promise<number> {
+export async function slowness({ usesAllCores }: Partial<Bench> = {}): Promise<number> {
   const compute = () =>
     new Promise((done) => new Worker(computing, { eval: true }).on('exit', done))
-  const time = await milliseconds(() => Promise.all([0, 1, 2, 3].map(compute)))
+  const length = usesAllCores ? 8 : 4
+  const time = await milliseconds(() => Promise.all(Array.from({ length }, compute)))
   return Math.max(1, time / computingTime)
 }
 

@@ -31,7 +31,8 @@ for (const file of files) {
   const { default: benches } = await server.ssrLoadModule(`/bench/${file}`)
   for (const bench of [benches].flat()) {
     try {
-      if (!(await Promise.race([report(bench, factor), giveUp()]))) missed++
+      const own = bench.usesAllCores ? await slowness(bench) : factor
+      if (!(await Promise.race([report(bench, own), giveUp()]))) missed++
     } catch (error) {
       missed++
       console.error(`FAIL ${bench.title}:`, error)

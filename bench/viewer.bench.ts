@@ -183,6 +183,7 @@ const benches: Bench[] = [
     title: 'From a file of 1 GB with 20 flights to its graphs',
     unit: 's',
     bar: 8,
+    usesAllCores: true,
     run: async () => (await many()).seconds,
   },
   ...mostMemory(1720, many),

@@ -8,6 +8,10 @@ const read = (language: string) =>
   JSON.parse(readFileSync(new URL(`${language}/messages.json`, folder), 'utf8')) as Messages
 
 const english = read('en')
+/** Words may be the same in another language, and are left out there. A sentence never is. */
+const sentences = Object.entries(english)
+  .filter(([, { message }]) => /[.!?](<[^>]+>)*$/.test(message))
+  .map(([key]) => key)
 
 /** What a translation must keep: placeholders, references and markup, in any order. */
 const frame = (text = '') =>
@@ -20,7 +24,9 @@ it('has a file for every language and no other', () => {
 it.each(languageCodes)(
   '%s has a text for each of its keys, with the placeholders and the markup of the English one',
   (language) => {
-    const broken = Object.entries(read(language))
+    const texts = read(language)
+    expect(sentences.filter((key) => !texts[key])).toEqual([])
+    const broken = Object.entries(texts)
       .filter(
         ([key, { message }]) => message === '' || frame(message) !== frame(english[key]?.message),
       )

@@ -76,13 +76,16 @@ export function offlineWorker(newest) {
   async function install() {
     for (const name of Object.keys(newest.pages)) await keepPage(newest, name)
     const kept = (await (await cache).keys()).map(({ url }) => url)
+    const isFirst = !(await readNote())
     for (const name of Object.keys(newest.files)) {
       if (kept.includes(keyOf(newest, name))) continue
       if (isOptional(name) && !(await caches.match(base + name, { ignoreSearch: true }))) continue
       // One after the other: the page that is open has its own files to load.
-      await keepFile(newest, name)
+      const keeping = keepFile(newest, name)
+      // Better a start in English than none.
+      await (isFirst && isOptional(name) ? keeping.catch(console.debug) : keeping)
     }
-    if (!(await readNote())) await startNewest()
+    if (isFirst) await startNewest()
     await worker.skipWaiting()
   }
 

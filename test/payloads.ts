@@ -10,6 +10,7 @@ import { FeatureSet } from '@/msp/board/featureSet'
 import { useFlightControllerStore } from '@/msp/board/flightController'
 import { crunch } from '@/msp/messages/mspHelper'
 import type { BoardState } from '@/msp/board/state'
+import { MIN_API_VERSION, NEWEST_API_VERSION } from '@/msp/board/versions'
 import { mspListEncoders, mspReplyDecoders } from '@/msp/messages'
 
 type Part<T> = { [K in keyof T]?: T[K] extends object | null ? Part<T[K]> | T[K] : T[K] }
@@ -62,7 +63,10 @@ export function requests(name: MspCodeName, argument?: number): string[] {
 
 export function checkRows(rows: Row[]) {
   const each = rows.flatMap((row) =>
-    (row.api ?? ['1.44.0', '1.49.0']).map((apiVersion) => ({ ...row, apiVersion })),
+    (row.api ?? [MIN_API_VERSION, NEWEST_API_VERSION]).map((apiVersion) => ({
+      ...row,
+      apiVersion,
+    })),
   )
   test.each(each)('$reply at $apiVersion', ({ reply, apiVersion, bytes, state, request, sent }) => {
     const board = connectedBoard(apiVersion)

@@ -8,6 +8,7 @@ import { BeeperSet, dshotBeaconNames } from '@/msp/board/beeperSet'
 import { BUILD_OPTION_CODES } from '@/msp/board/buildOptions'
 import type { BuildOption } from '@/msp/board/buildOptions'
 import { FeatureSet } from '@/msp/board/featureSet'
+import { MIN_API_VERSION, NEWEST_API_VERSION } from '@/msp/board/versions'
 import { MspCode } from '@/msp/protocol/codes'
 import { buildConfigurationSearchEntries } from '@/options/searchEntries'
 import { settingsSearchIndex } from '@/options/settingsSearchIndex'
@@ -147,7 +148,7 @@ export function compareWithSearch(isMeant: (tab: string) => boolean) {
       const entries = [...settingsSearchIndex]
       const found = new Set<string>()
 
-      for (const api of ['1.44', '1.49']) {
+      for (const api of [MIN_API_VERSION, NEWEST_API_VERSION]) {
         const { features, beepers } = await connect(api)
         entries.push(
           ...buildConfigurationSearchEntries({

@@ -181,8 +181,8 @@ export const DeviceHandler = reactive({
     const { selectedDevice } = this.devicePicker
     const linked = serial.connected || useConnectionStore().isBusy || Boolean(dfuProtocol.usbDevice)
     if (linked && this.isSelectionThere()) return selectedDevice
-    // No other board takes the place of the one that is still restarting.
-    if (isRebootWindowOpen) return selectedDevice
+    // No other board takes the place of the one that is still restarting, but that may come as a DFU device.
+    if (isRebootWindowOpen && !suggested?.path.startsWith('usb')) return selectedDevice
     if (suggested && this.isKnownDevicePath(suggested.path)) return suggested.path
 
     const devices = [this.currentUsbPorts, this.currentSerialPorts, this.currentBluetoothPorts]

@@ -21,10 +21,8 @@ export async function connectMsp(options: Partial<Options> = {}) {
 
   const store = useFlightControllerStore()
   store.resetState()
-  Object.assign(store.config, {
-    apiVersion: `${board.options.api}.0`,
-    flightControllerVersion: board.options.firmware,
-  })
+  store.config.flightControllerVersion = board.options.firmware
+  await MSP.promise(1) // MSP_API_VERSION
   await MSP.promise(4) // MSP_BOARD_INFO
   board.requests.length = 0
   return Object.assign(board, { cable, store })

@@ -61,6 +61,7 @@ async function openWindow() {
     ...(await import('@/msp/session/reboot')),
     ...(await import('@/msp/session/serialBackend')),
     ...(await import('@/msp/board/memory')),
+    ...(await import('@/flasher/boardDetector')),
     ...(await import('@/shell/tabs/switchTab')),
     ...(await import('@/shell/tabs/view')),
     connection: (await import('@/shell/connection')).useConnectionStore(),

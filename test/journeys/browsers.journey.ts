@@ -13,10 +13,9 @@ for (const { name, start, programs } of [
 
   test(`a first hour in ${name}${title}`, async ({ baseURL }) => {
     test.skip(missing.length > 0)
-    test.setTimeout(300_000)
     const board = await startBoard()
     const page = await start()
-    await page.open(`${baseURL}?connect=${board.url}`)
+    await page.open(`${baseURL}`)
     // It says first that it reaches boards by network alone.
     if (name === 'WebKit') await page.press('OK')
     await page.press('Enable Expert Mode')
@@ -35,6 +34,8 @@ for (const { name, start, programs } of [
     expect(hidden).toEqual([])
     await page.press('Close')
 
+    // Only now: if a busy machine fails to connect, that notice would lie over the options.
+    await page.open(`${baseURL}?connect=${board.url}`)
     await page.press('Configuration')
     await page.press('Craft name')
     await page.on('Craft name', (field) => field.select())

@@ -172,6 +172,19 @@ test.describe('with the worker', () => {
     })
   })
 
+  test.describe('in German', () => {
+    test.use({ locale: 'de-DE', expectedErrors: [/i18n|ERR_FAILED|integrity/] })
+
+    test('a server without the texts of the pilot is kept all the same', async ({ page, site }) => {
+      site.lacks = /locales\/de/
+      await startApp(page)
+      await isKept(page)
+      site.lacks = /./
+      await page.reload()
+      await expect(landing(page)).toBeVisible()
+    })
+  })
+
   test('an address that is added to the served page holds from the next start', async ({
     page,
     site,

@@ -43,10 +43,13 @@ export async function drag(
   const top = await content.evaluate(({ scrollTop }) => scrollTop)
   const start = await middleOf(element)
   const touch = await fingersOn(page)
-  await touch('touchStart', start)
-  await page.waitForTimeout(rest)
-  for (let step = 1; step <= 10; step++)
-    await touch('touchMove', { x: start.x + (x * step) / 10, y: start.y + (y * step) / 10 })
+  const moveTo = (step: number) =>
+    touch('touchMove', { x: start.x + (x * step) / 10, y: start.y + (y * step) / 10 })
+  const begun = touch('touchStart', start)
+  if (rest > 0) await begun.then(() => page.waitForTimeout(rest))
+  // At once, else a busy machine lets the finger rest.
+  await Promise.all([begun, moveTo(1), moveTo(2)])
+  for (let step = 3; step <= 10; step++) await moveTo(step)
   await touch(isCancelled ? 'touchCancel' : 'touchEnd')
   await page.waitForTimeout(100)
   return () => content.evaluate(({ scrollTop }, top) => scrollTop - top, top)

@@ -9,10 +9,10 @@ test('without a mouse, the focus stays near, and what was done is read out', asy
   const spoken = page.locator('.log-news [role="log"]')
   const board = await makeBoard()
   await startApp(page, { expertMode: true, showManualMode: true, portOverride: board.url })
-  await mainButton(page).press('Enter')
+  // What is read out does not stay for long.
+  await Promise.all([expect(spoken).toContainText('opened'), mainButton(page).press('Enter')])
   await expect(focus).toHaveText(/^Disconnect/)
   await button('Modes').press('Enter')
-  await expect(spoken).toContainText('opened')
 
   const arm = page.getByRole('listitem').filter({ has: page.getByText('ARM', { exact: true }) })
   await arm.getByRole('button', { name: 'Remove' }).press('Enter')
@@ -28,11 +28,15 @@ test('without a mouse, the focus stays near, and what was done is read out', asy
 
   await button('CLI').press('Enter')
   const line = page.getByRole('textbox')
+  // It gets the focus once more when its completion is ready.
+  await expect(page.getByText('Done!')).toBeVisible()
   await expect(line).toBeFocused()
   await line.press('Shift+Tab')
   await expect(line).not.toBeFocused()
   await line.press('Tab')
   await expect(line).toBeFocused()
+  // The first one closes the list that the Tab key has opened.
+  await line.press('Escape')
   await line.press('Escape')
   await line.press('Tab')
   await expect(line).not.toBeFocused()

@@ -106,7 +106,8 @@ test('a colour is mixed beside its swatch', async ({ page, makeBoard }) => {
   await openTab(page, board, 'led_strip', { uiScale: 0.65 })
   await page.getByTitle('Red').dblclick()
   const editor = page.getByRole('dialog', { name: 'Edit color' })
-  await editor.getByRole('slider', { name: 'Hue' }).press('ArrowRight')
+  await expect(editor.getByRole('slider', { name: 'Hue' })).toBeFocused()
+  await page.keyboard.press('ArrowRight')
   // A mere touch changes nothing.
   const { x, y } = await middleOf(editor.getByRole('slider').last())
   await page.mouse.move(x, y)

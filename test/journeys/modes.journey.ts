@@ -73,7 +73,7 @@ test('lists that newer firmware has changed stay as they are, and the tabs say s
   page,
   makeBoard,
 }) => {
-  const board = await makeBoard({ api: '1.50' })
+  const board = await makeBoard({ api: '1.99' })
   const { live } = board.settings
   const lists = { Adjustments: [52, 10], Modes: [modeRanges, 4], Servos: [servos, 12] } as const
   const [channelFallback, fallbackSize, setDeadTime] = [77, 3, 76]

@@ -406,8 +406,14 @@ test('the wizard reverses a motor, even when it is stopped at once', async ({
   await openTool(page, board, 'Motor direction', 'Wizard')
   await page.getByRole('button', { name: 'Spin all motors' }).click()
   await expect.poll(() => outputs(board).slice(0, 4)).toEqual([1055, 1055, 1055, 1055])
-  await page.getByRole('button', { name: '3', exact: true }).click()
-  await page.getByRole('button', { name: 'Stop motors' }).last().click()
+  // In one breath: between two presses, a busy machine would end the reversal first.
+  const three = await page.getByRole('button', { name: '3', exact: true }).elementHandle()
+  await page
+    .getByRole('button', { name: 'Stop motors' })
+    .last()
+    .evaluate((stop, three) => {
+      for (const button of [three, stop]) (button as HTMLElement).click()
+    }, three)
   await expect
     .poll(() => payloads(board, dshotCommand))
     .toEqual([

@@ -61,9 +61,9 @@ test('a page that stays open says "Go" no longer than it knows', async ({ page, 
   services.next('GET /spaceWeather/products/noaa-planetary-k-index.json', { body: quiet })
   await openPreflight(page, kept)
   await choose(page, 'Field')
-  await expect(status(page)).toContainText('Go')
+  await expect(status(page).getByText('Go', { exact: true })).toBeVisible()
   await page.clock.runFor(50 * 60_000)
-  await expect(status(page)).toContainText('Go')
+  await expect(status(page).getByText('Go', { exact: true })).toBeVisible()
   // As if the laptop had been shut.
   await page.clock.fastForward(20 * 60_000)
   await expect(status(page)).toContainText('No data')

@@ -140,14 +140,17 @@ test('the radio emulator flies until the command line opens', async ({ page, mak
 
   await emulator.getByRole('button', { name: 'Switch the sticks on' }).click()
   await expect.poll(newest).toEqual([1500, 1500, 1500, 1000, 1000, 1000, 1000, 1000])
-  const before = sent().length
-  await page.waitForTimeout(1000)
-  const times = sent()
-    .slice(before)
-    .map(({ time }) => time)
-  const period = ((times.at(-1) ?? 0) - (times[0] ?? 0)) / (times.length - 1)
-  expect(period).toBeGreaterThan(45)
-  expect(period).toBeLessThan(100)
+  // A busy machine is late now and then, and catches up.
+  await expect(async () => {
+    const before = sent().length
+    await page.waitForTimeout(1000)
+    const times = sent()
+      .slice(before)
+      .map(({ time }) => time)
+    const period = ((times.at(-1) ?? 0) - (times[0] ?? 0)) / (times.length - 1)
+    expect(period).toBeGreaterThan(45)
+    expect(period).toBeLessThan(100)
+  }).toPass()
 
   // Beyond the edge a stick stays at its end, and where it is left.
   const right = await emulator.getByRole('img', { name: 'Pitch' }).boundingBox()

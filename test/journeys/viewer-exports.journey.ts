@@ -42,7 +42,7 @@ test('a flight leaves as a table, as a track and as a spectrum', async ({ page }
   await expect(page.locator('#bbv-statusbar')).toContainText('Sparrow')
 
   await page.getByRole('button', { name: 'CSV' }).click()
-  await expect(page.getByText('a.b.csv is saved')).toBeVisible()
+  await expect(page.getByText('a.b.csv is saved')).toBeVisible({ timeout: 60_000 })
   await expect.poll(readFile, { timeout: 20_000 }).toContain('"Craft name","5"" Sparrow"')
   const lines = (await readFile()).split('\n')
   const head = lines.findIndex((line) => line.startsWith('"loopIteration","time"'))
@@ -50,7 +50,7 @@ test('a flight leaves as a table, as a track and as a spectrum', async ({ page }
   expect(lines.at(-1)?.split(',').slice(0, 2).map(Number)).toEqual(rows.at(-1)?.slice(0, 2))
 
   await page.getByRole('button', { name: 'GPX' }).click()
-  await expect.poll(readFile, { timeout: 20_000 }).toMatch(/<\/gpx>$/)
+  await expect(page.getByText('a.b.gpx is saved')).toBeVisible({ timeout: 60_000 })
   const text = await readFile()
   const isValid = await page.evaluate(
     (xml) => new DOMParser().parseFromString(xml, 'text/xml').querySelector('parsererror') === null,

@@ -75,6 +75,32 @@ test('the status bar and the widest table fit into the usual windows', async ({
   await expect.poll(() => hidden('.tab-servos .fade-ends')).toBe(0)
 })
 
+test('at every size, numbers can be read whole, and each mode be given a switch', async ({
+  page,
+  makeBoard,
+}) => {
+  await openTab(page, await makeBoard(), 'auxiliary', { uiScale: 1.25 })
+  const isOutside = (button: Element) => {
+    const card = button.closest('li')?.getBoundingClientRect() ?? new DOMRect()
+    const { left, right } = button.getBoundingClientRect()
+    return left < card.left || right > card.right
+  }
+  const isCut = (field: Element) => field.scrollWidth > field.clientWidth
+  for (const [tab, controls, isHidden] of [
+    ['Modes', page.getByRole('button', { name: /^Add range/ }), isOutside],
+    ['PID Tuning', page.getByRole('spinbutton'), isCut],
+    ['Video Transmitter', page.getByRole('spinbutton'), isCut],
+  ] as const) {
+    await page.getByRole('button', { name: tab, exact: true }).click()
+    await expect(controls.nth(10)).toBeVisible()
+    for (const width of [390, 1120, 1440]) {
+      await page.setViewportSize({ width, height: 900 })
+      const seen = await Promise.all((await controls.all()).map((one) => one.evaluate(isHidden)))
+      expect(seen, `${tab} at ${width}`).not.toContain(true)
+    }
+  }
+})
+
 test('what saves a tab stands at its foot, and takes the focus without moving the page', async ({
   page,
   makeBoard,

@@ -111,12 +111,14 @@ export async function askWhetherRestarted(): Promise<boolean | undefined> {
   return undefined
 }
 
+/** For a command that restarts the board, which may do so without an answer. */
+export const expectRestart = (): void => MSP.expectSilence(2 * startMs)
+
 /** Saves the board's settings; the board restarts then. */
 export async function saveViaCli(): Promise<SaveResult> {
   for (let tries = 1; ; tries++) {
     try {
-      // The board may restart without an answer.
-      MSP.expectSilence(2 * startMs)
+      expectRestart()
       const refusal = firstCliError(await sendCliCommand('save', { timeoutMs: 5000 }))
       if (refusal !== null) return { ok: false, error: new Error(refusal), refused: true }
     } catch (error) {

@@ -48,7 +48,7 @@ checkRows([
   {
     reply: 'MSP_MOTOR_CONFIG',
     api: ['1.44.0', '1.48.0'],
-    bytes: '2e04 d007 e803 04 0e 02 02 6009',
+    bytes: '2e04 d007 e803 04 0e 02 00 6009',
     state: {
       motorConfig: {
         minthrottle: 1070,
@@ -57,7 +57,7 @@ checkRows([
         motor_count: 4,
         motor_poles: 14,
         use_dshot_telemetry: true,
-        use_esc_sensor: true,
+        use_esc_sensor: false,
         motor_kv: 0,
       },
     },

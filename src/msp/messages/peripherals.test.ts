@@ -5,11 +5,11 @@ const vtxConfig = {
   vtx_type: 3,
   vtx_band: 5,
   vtx_channel: 8,
-  vtx_power: 2,
+  vtx_power: 4,
   vtx_pit_mode: true,
   vtx_frequency: 5800,
   vtx_device_ready: true,
-  vtx_low_power_disarm: 1,
+  vtx_low_power_disarm: 9,
   vtx_pit_mode_frequency: 5584,
   vtx_table_available: true,
   vtx_table_bands: 6,
@@ -21,10 +21,10 @@ const vtxConfig = {
 checkRows([
   {
     reply: 'MSP_VTX_CONFIG',
-    bytes: '03 05 08 02 02 a816 01 01 d015 01 06 07 04',
+    bytes: '03 05 08 04 02 a816 01 09 d015 01 06 07 04',
     state: { vtxConfig },
     request: 'MSP_SET_VTX_CONFIG',
-    sent: 'a816 02 01 01 d015 05 08 a816 06 07 04 00',
+    sent: 'a816 04 01 09 d015 05 08 a816 06 07 04 00',
   },
   {
     reply: 'MSP_VTXTABLE_BAND',

@@ -284,7 +284,7 @@ test.each<[SlotList, ...[reply: MspCodeName, known: string, bytes: string][]]>([
     ['MSP_MODE_RANGES_EXTRA', `04${'000000'.repeat(4)}`, `04${'00000000'.repeat(4)}`],
   ],
 ])('takes nothing of %s when its elements have grown', (name, ...replies) => {
-  const board = connectedBoard('1.50.0')
+  const board = connectedBoard('1.99.0')
   for (const [reply, known] of replies) receive(reply, known)
   expect([board.isReadable(name), board[name].length > 1]).toEqual([true, true])
   for (const [reply, , bytes] of replies) receive(reply, bytes)

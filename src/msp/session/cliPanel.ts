@@ -7,7 +7,7 @@ import { isAtLeast } from '@/shell/versions'
 import { useFlightControllerStore } from '../board/flightController'
 import { lockMotors, noteChange } from '../board/memory'
 import { API_VERSION_1_47 } from '../board/versions'
-import { firstCliError, sendCliCommand } from '../cli/cliCommands'
+import { expectRestart, firstCliError, sendCliCommand } from '../cli/cliCommands'
 import { scheduleRebootReconnect } from './reboot'
 
 /** A small window for single commands, opened with Ctrl+I. */
@@ -53,8 +53,11 @@ export async function runTypedCommand(command: string): Promise<string[]> {
   const notes = [noteChange(), lockMotors()]
   let isRefused = false
   const isRestart = restarts.test(command)
-  // The board may go before it has answered, and is not lost then.
-  if (isRestart) connection.connectLock = true
+  if (isRestart) {
+    // The board may go before it has answered, and is not lost then.
+    connection.connectLock = true
+    expectRestart()
+  }
   try {
     const lines = await send()
     isRefused = firstCliError(lines) !== null

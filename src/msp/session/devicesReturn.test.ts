@@ -95,6 +95,29 @@ it.each(orders)('two windows have their crafts back from a hub: %o', async (orde
   expect([boardOf(first) === one, boardOf(second) === two]).toEqual([true, true])
 })
 
+it.each([0, 300])(
+  'a craft that restarts stays alone while a lost one comes back: %i',
+  async (apart) => {
+    const [one, two] = [await makeBoard(1), await makeBoard(2, { reboot: 'drop', bootMs: 2500 })]
+    plugIn(one, 'serial_1')
+    plugIn(two, 'serial_2')
+    two.on('plugged', (isHere) => {
+      if (isHere) plugIn(two, 'serial_6')
+      else for (const { usb } of windows) usb.pull('serial_2')
+    })
+    await connect(first, one)
+    await connect(second, two)
+    pull(one)
+    await wait(apart)
+    second.reinitializeConnection()
+    await wait(700)
+    plugIn(one, 'serial_7')
+    await wait(16_000)
+    expect([boardOf(first) === one, boardOf(second) === two]).toEqual([true, true])
+    two.removeAllListeners()
+  },
+)
+
 it.each([
   [1000, 'serial_2'],
   [1000, 'serial_1'],
@@ -116,6 +139,24 @@ it.each([
     expect(boardOf(first) === next).toBe(true)
   },
 )
+
+it('a craft that the flasher has asked is not taken for the one that restarts', async () => {
+  const [craft, other, next] = [await makeBoard(1), await makeBoard(2), await makeBoard(3)]
+  plugIn(craft, 'serial_1')
+  await connect(first, craft)
+  first.reinitializeConnection()
+  await wait(50)
+  pull(craft)
+  paths.delete(craft)
+  plugIn(other, 'serial_2', 22337)
+  await wait(3000)
+  const name = first.readBoardName('serial_2', 115200)
+  await wait(10_000)
+  expect([await name, first.connection.away?.is]).toEqual(['Wren 7', 'lost'])
+  plugIn(next, 'serial_3')
+  await wait(2000)
+  expect(boardOf(first) === next).toBe(true)
+})
 
 it('a pilot who looks back soon finds his craft connected', async () => {
   const craft = await makeBoard(1)

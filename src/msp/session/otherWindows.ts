@@ -1,4 +1,4 @@
-import { watch } from 'vue'
+import { shallowRef, watch } from 'vue'
 import { DeviceHandler } from '@/connection/deviceHandler'
 import type { DeviceDescription } from '@/connection/deviceHandler'
 import { serial } from '@/connection/serial'
@@ -19,8 +19,7 @@ import { useFlightControllerStore } from '../board/flightController'
 const onItsWay = 'dravolinex-board-on-its-way'
 const inUse = 'dravolinex-board-in-use'
 const atWork = 'dravolinex-board-at-work'
-/** Before the name of a device that is in use, but not there. */
-const missed = 'missed'
+const atPlace = 'dravolinex-board-at-place'
 const ownWindow = randomUuid()
 
 // Pages served over plain http have no locks, but then they have no devices that appear, either. Where no
@@ -90,13 +89,17 @@ export function claimBoards(): void {
   const isLeft = () => connection.away?.is === 'left'
 
   serial.on('addedDevice', ({ path }) => {
-    appeared = [...appeared.filter((other) => other !== path), path]
+    appeared.value = [...appeared.value.filter((other) => other !== path), path]
     getConnectionLifecycle().deviceAppeared(path)
   })
   claimBoardsWhile(() => connection.flashingInProgress || isAwaited())
   claimWhile(inUse, () => (connection.isBusy ? linked() : isAwaited() && away()))
   // Another window may miss its own one, which looks alike.
-  claimWhile(inUse, () => !connection.isBusy && isMissed() && `${missed} ${away()}`)
+  claimWhile(inUse, () => !connection.isBusy && isMissed() && away())
+  claimWhile(
+    atPlace,
+    () => connection.isBusy && connection.link.device && placeOf(connection.link.device),
+  )
   // The pilot may work with another one by now.
   claimWhile(inUse, () => isLeft() && away())
   claimWhile(atWork, () => {
@@ -125,23 +128,35 @@ async function claimsOn(path: string, device: Ids | undefined = DeviceHandler.fi
   return (await claimsOfOthers(inUse)).filter((each) => each.endsWith(` ${name}`))
 }
 
-/** The paths of devices in the order in which they have appeared, which is the same for all windows. */
-let appeared: string[] = []
+/** The paths of devices in the order in which they have appeared since this window was opened. */
+const appeared = shallowRef<string[]>([])
 
 /**
- * Where the craft may be whose link was lost a moment ago. Other windows try all that look alike in the same
- * order: as many as they have linked are theirs, except those that are known to be other ones here.
+ * Which one a device is of all that look alike, the oldest first: its path may be another one in each window,
+ * but they have all seen it appear after the same ones.
  */
+function placeOf({ path, ...ids }: Pick<DeviceRecord, 'path'> & Ids): string {
+  const name = nameOf(path, ids)
+  const alike = DeviceHandler.currentSerialPorts
+    .filter((other) => nameOf(other.path, other) === name)
+    .map((other) => other.path)
+    .sort((a, b) => appeared.value.indexOf(a) - appeared.value.indexOf(b))
+  return `${alike.indexOf(path)} ${name}`
+}
+
+/** Where the craft may be whose link was lost a moment ago: not where another window has its own one. */
 async function findMissed(device: DeviceDescription): Promise<string | undefined> {
-  const alike = DeviceHandler.findLikeDevices(device).map(({ path }) => path)
   const { link } = useConnectionStore()
-  // Most likely, another window has it open.
+  // Most likely, another program has it open.
   const refused = link.is === 'FAILED' ? link.path : undefined
-  const possible = alike.filter((path) => path !== refused && !device.others.includes(path))
-  if (possible[0] === device.path) return device.path
-  possible.sort((a, b) => appeared.indexOf(a) - appeared.indexOf(b))
-  const linked = (await claimsOn(device.path, device)).filter((each) => !each.includes(missed))
-  return possible[Math.max(0, linked.length - (alike.length - possible.length))] ?? refused
+  const taken = await claimsOfOthers(atPlace)
+  const free = DeviceHandler.findLikeDevices(device).find(
+    (other) =>
+      other.path !== refused &&
+      !device.others.includes(other.path) &&
+      !taken.some((each) => each.endsWith(` ${placeOf(other)}`)),
+  )
+  return free?.path ?? refused
 }
 
 /** Whether another window works with the board of this number. */
@@ -149,7 +164,7 @@ export const isSharedBoard = async (number: string): Promise<boolean> =>
   (await claimsOfOthers(atWork)).some((each) => each.endsWith(` ${number}`))
 
 /** Only one window decides at a time, and none while another one waits for a board. */
-async function decideAlone(decide: () => Promise<void>): Promise<void> {
+export async function decideAlone(decide: () => Promise<void>): Promise<void> {
   const decideIfFree = async () => {
     if ((await claimsOfOthers(onItsWay)).length === 0) await decide()
   }

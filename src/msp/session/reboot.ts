@@ -62,9 +62,10 @@ export const rebootTexts = {
 
 /** What the wait has come to; nothing while it goes on. */
 function outcome(): RebootOutcome | undefined {
+  const { isLinked, away } = useConnectionStore()
   // It is there, and the handshake may have a question for the pilot.
-  if (useFlightControllerStore().isApiVersionSupported('0.0.1')) return undefined
-  const { looks = 0, forMs = 0 } = useConnectionStore().away ?? {}
+  if (isLinked && useFlightControllerStore().isApiVersionSupported('0.0.1')) return undefined
+  const { looks = 0, forMs = 0 } = away ?? {}
   const isInReach = pathOfAway() !== undefined
   if (isBluetooth()) {
     // It leaves the list a moment after its link has closed.

@@ -34,6 +34,7 @@ const { MspCode } = await import('../protocol/codes')
 const { process_data } = await import('../messages/dispatch')
 const { mspHelper } = await import('../messages/sharedMspHelper')
 const { serial } = await import('@/connection/serial')
+const { dfuProtocol } = await import('@/connection/dfuProtocol')
 const { areMotorsLocked, lockMotors, mustRestart, noteChange, unsavedSettings } =
   await import('../board/memory')
 
@@ -471,17 +472,37 @@ it.each<Partial<Options>>([
   expect(lifecycle.state).toBe('CONNECTED')
 })
 
-it.each([6000, 9000])(
-  'knows a save by command for done when the board is silent for %i ms after it',
-  async (bootMs) => {
-    DeviceHandler.devicePicker.autoConnect = true
-    await connect({ reboot: 'keep', answersSave: false, bootMs })
-    connection.connectLock = true
-    const saved = reboot.saveAndRebootViaCli().finally(() => (connection.connectLock = false))
-    await wait(30_000)
-    expect([await saved, failures(), connection.link.is]).toEqual([{ ok: true }, [], 'CONNECTED'])
-  },
-)
+it.each([
+  { bootMs: 6000 },
+  { bootMs: 9000 },
+  { bootMs: 6000, isTyped: true },
+  { bootMs: 9000, isTyped: true },
+])('knows a save by command for done when the board is silent after it: %o', async (how) => {
+  DeviceHandler.devicePicker.autoConnect = true
+  await connect({ reboot: 'keep', answersSave: false, bootMs: how.bootMs })
+  connection.connectLock = true
+  const saved = how.isTyped
+    ? runTypedCommand('save').catch(() => ({ ok: true }))
+    : reboot.saveAndRebootViaCli().finally(() => (connection.connectLock = false))
+  await wait(30_000)
+  expect([await saved, failures(), connection.link.is]).toEqual([{ ok: true }, [], 'CONNECTED'])
+})
+
+it('waits no more for a board that comes as a DFU device', async () => {
+  const device = { path: 'usb_1', displayName: 'STM32 BOOTLOADER' }
+  vi.spyOn(dfuProtocol, 'getDevices').mockResolvedValue([device])
+  DeviceHandler.showUsbOption = true
+  DeviceHandler.devicePicker.autoConnect = true
+  await connect({ reboot: 'away' })
+  reboot.reinitializeConnection()
+  await wait(3000)
+  dfuProtocol.dispatch('addedDevice', device)
+  await wait(100)
+  expect([DeviceHandler.selectedPath, connection.away]).toEqual(['usb_1', undefined])
+  await wait(20_000)
+  expect(failures()).toEqual([])
+  vi.restoreAllMocks()
+})
 
 it('repeats no motor values into the board that has restarted', async () => {
   await connect({ reboot: 'keep', bootMs: 100, faults: { silent: { codes: [214] } } })

@@ -22,7 +22,7 @@ import {
 import { installCliPanel } from './cliPanel'
 import { parseConnectDeeplink } from './connectDeeplink'
 import { startHandshake } from './handshake'
-import { claimBoards, connectIfFree, connectToMissed } from './otherWindows'
+import { claimBoards, connectIfFree, connectToMissed, decideAlone } from './otherWindows'
 import { pathOfAway } from './reboot'
 import { MSP } from '../protocol/MSP'
 import { mspHelper } from '../messages/sharedMspHelper'
@@ -173,6 +173,10 @@ export function initializeSerialBackend(): void {
   followTransports()
   claimBoards()
   eventBus.$on('device-handler:auto-select-serial-device', () => connectNewDevice())
+  // The board that restarts was sent into its bootloader.
+  eventBus.$on('device-handler:auto-select-usb-device', () =>
+    decideAlone(async () => lifecycle.concludeReboot()),
+  )
   document.addEventListener('visibilitychange', connectKeptDevice)
   watch(
     () => lifecycle.isBoardMissed,

@@ -253,6 +253,23 @@ it.each<{ edit: (settings: VtxSettings) => void; sent: number[] }>([
   expect(tab.frame.dirty).toBe(false)
 })
 
+it('stores each setting as the pilot has set it', async () => {
+  const { board, tab, open, save } = await openTab()
+  await open()
+  chooseChannel(tab.settings.value, { vtx_band: 2, vtx_channel: 4 })
+  Object.assign(tab.settings.value.vtxConfig, {
+    vtx_power: 3,
+    vtx_pit_mode: false,
+    vtx_low_power_disarm: 1,
+    vtx_pit_mode_frequency: 5600,
+  })
+  await save()
+  const stored = Buffer.from(board.settings.stored[88] ?? [])
+  expect([...stored.subarray(1, 5), stored[8], stored.readUInt16LE(9)]).toEqual([
+    2, 4, 3, 0, 1, 5600,
+  ])
+})
+
 it('gives the board its channel back when the pilot does, after half a save', async () => {
   expectErrors(/^Save failed: .* refused/)
   const { board, tab, open, save } = await openTab()
