@@ -93,7 +93,7 @@ test('at every size, numbers can be read whole, and each mode be given a switch'
   ] as const) {
     await page.getByRole('button', { name: tab, exact: true }).click()
     await expect(controls.nth(10)).toBeVisible()
-    for (const width of [390, 1120, 1440]) {
+    for (const width of [390, 560, 1120, 1440]) {
       await page.setViewportSize({ width, height: 900 })
       const seen = await Promise.all((await controls.all()).map((one) => one.evaluate(isHidden)))
       expect(seen, `${tab} at ${width}`).not.toContain(true)

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { createBoard } from '../../../test/board/core'
 import type { Board, Options } from '../../../test/board/core'
 import { lookAway, wait, windows } from '../../../test/board/windows'
@@ -139,6 +139,38 @@ it.each([
     expect(boardOf(first) === next).toBe(true)
   },
 )
+
+it.each([
+  ['is selected, and no more awaited', true],
+  ['takes nothing from the craft of a window that nobody sees', false],
+])('a DFU device that appears during a restart %s', async (_, isSeen) => {
+  const craft = await makeBoard(1)
+  plugIn(craft, 'serial_1')
+  await connect(first, craft)
+  first.log.clear()
+  first.reinitializeConnection()
+  await wait(50)
+  pull(craft)
+  if (!isSeen) lookAway()
+  const device = { path: 'usb_1', displayName: 'STM32 BOOTLOADER' }
+  const { dfuProtocol } = first.DeviceHandler
+  first.DeviceHandler.showUsbOption = true
+  const devices = vi.spyOn(dfuProtocol, 'getDevices').mockResolvedValue([device])
+  dfuProtocol.dispatch('addedDevice', device)
+  await wait(2000)
+  if (isSeen) {
+    expect([first.DeviceHandler.selectedPath, first.connection.away]).toEqual(['usb_1', undefined])
+    await wait(10_000)
+  } else {
+    plugIn(craft, 'serial_1')
+    await wait(2000)
+    expect(boardOf(first) === craft).toBe(true)
+    lookAway()
+  }
+  expect(first.log.entries.filter(({ failure }) => failure)).toEqual([])
+  devices.mockResolvedValue([])
+  dfuProtocol.dispatch('removedDevice', device)
+})
 
 it('a craft that the flasher has asked is not taken for the one that restarts', async () => {
   const [craft, other, next] = [await makeBoard(1), await makeBoard(2), await makeBoard(3)]

@@ -34,7 +34,6 @@ const { MspCode } = await import('../protocol/codes')
 const { process_data } = await import('../messages/dispatch')
 const { mspHelper } = await import('../messages/sharedMspHelper')
 const { serial } = await import('@/connection/serial')
-const { dfuProtocol } = await import('@/connection/dfuProtocol')
 const { areMotorsLocked, lockMotors, mustRestart, noteChange, unsavedSettings } =
   await import('../board/memory')
 
@@ -486,22 +485,6 @@ it.each([
     : reboot.saveAndRebootViaCli().finally(() => (connection.connectLock = false))
   await wait(30_000)
   expect([await saved, failures(), connection.link.is]).toEqual([{ ok: true }, [], 'CONNECTED'])
-})
-
-it('waits no more for a board that comes as a DFU device', async () => {
-  const device = { path: 'usb_1', displayName: 'STM32 BOOTLOADER' }
-  vi.spyOn(dfuProtocol, 'getDevices').mockResolvedValue([device])
-  DeviceHandler.showUsbOption = true
-  DeviceHandler.devicePicker.autoConnect = true
-  await connect({ reboot: 'away' })
-  reboot.reinitializeConnection()
-  await wait(3000)
-  dfuProtocol.dispatch('addedDevice', device)
-  await wait(100)
-  expect([DeviceHandler.selectedPath, connection.away]).toEqual(['usb_1', undefined])
-  await wait(20_000)
-  expect(failures()).toEqual([])
-  vi.restoreAllMocks()
 })
 
 it('repeats no motor values into the board that has restarted', async () => {

@@ -118,6 +118,14 @@ function connectKeptDevice() {
   if (path === DeviceHandler.selectedPath) void connectNewDevice(appearedAt)
 }
 
+/**
+ * A DFU device has appeared: most likely the board that restarts here. A board behind an address never comes
+ * so, and in a window that nobody sees it is the one that the pilot has sent there from another.
+ */
+async function endWaitInBootloader() {
+  if (lifecycle.rebootTarget && !document.hidden) lifecycle.concludeReboot()
+}
+
 /** Connects to the address that a link to this page names, once. */
 function followDeeplink() {
   const address = parseConnectDeeplink(location.search)
@@ -173,10 +181,7 @@ export function initializeSerialBackend(): void {
   followTransports()
   claimBoards()
   eventBus.$on('device-handler:auto-select-serial-device', () => connectNewDevice())
-  // The board that restarts was sent into its bootloader.
-  eventBus.$on('device-handler:auto-select-usb-device', () =>
-    decideAlone(async () => lifecycle.concludeReboot()),
-  )
+  eventBus.$on('device-handler:auto-select-usb-device', () => decideAlone(endWaitInBootloader))
   document.addEventListener('visibilitychange', connectKeptDevice)
   watch(
     () => lifecycle.isBoardMissed,
