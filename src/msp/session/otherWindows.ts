@@ -93,9 +93,8 @@ export function claimBoards(): void {
     getConnectionLifecycle().deviceAppeared(path)
   })
   claimBoardsWhile(() => connection.flashingInProgress || isAwaited())
-  claimWhile(inUse, () => (connection.isBusy ? linked() : isAwaited() && away()))
+  claimWhile(inUse, () => (connection.isBusy ? linked() : (isAwaited() || isMissed()) && away()))
   // Another window may miss its own one, which looks alike.
-  claimWhile(inUse, () => !connection.isBusy && isMissed() && away())
   claimWhile(
     atPlace,
     () => connection.isBusy && connection.link.device && placeOf(connection.link.device),
